@@ -1,0 +1,60 @@
+// How every service-side module is bundled: rooms keep their place below the output folder, packages stay outside.
+import { readdirSync } from "node:fs"
+import { dirname, join, relative } from "node:path"
+import { fileURLToPath } from "node:url"
+import { build } from "esbuild"
+
+export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
+
+/** Every source file below the rooms whose path passes the test, relative to the root. */
+export function sources(test) {
+  const found = []
+  const walk = folder => {
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      const path = join(folder, entry.name)
+      if (entry.isDirectory()) {
+        if (!entry.name.startsWith(".") && entry.name !== "node_modules" && entry.name !== "dist") walk(path)
+      } else if (test(relative(ROOT, path))) found.push(relative(ROOT, path))
+    }
+  }
+  walk(ROOT)
+  return found.sort()
+}
+
+// BEGIN unbuilt (goes when every room stands)
+import { existsSync } from "node:fs"
+import { resolve } from "node:path"
+const unbuilt = {
+  name: "unbuilt",
+  setup(b) {
+    b.onResolve({ filter: /^\.\.?\// }, args => {
+      const path = resolve(args.resolveDir, args.path)
+      return existsSync(path) ? undefined : { path, namespace: "unbuilt" }
+    })
+    b.onLoad({ filter: /.*/, namespace: "unbuilt" }, args => ({
+      contents: `module.exports = new Proxy({}, { get: (_, name) => name === "__esModule" ? true : () => { throw Error("not built yet: " + String(name) + " of ${args.path}") } })`,
+    }))
+  },
+}
+// END unbuilt
+
+export function buildNode(entryPoints, outdir, options = {}) {
+  return build({
+    absWorkingDir: ROOT,
+    entryPoints,
+    outdir,
+    outbase: ".",
+    chunkNames: "chunks/[name]-[hash]",
+    bundle: true,
+    splitting: true,
+    format: "esm",
+    platform: "node",
+    target: "node20",
+    packages: "external",
+    jsx: "automatic",
+    sourcemap: "linked",
+    logLevel: "warning",
+    plugins: [unbuilt],
+    ...options,
+  })
+}
