@@ -1,6 +1,7 @@
 // Builds what runs into dist/, whose folders mirror the rooms.
 import { existsSync } from "node:fs"
 import { join } from "node:path"
+import { build } from "esbuild"
 import { buildNode, ROOT } from "./esbuild.mjs"
 
 /** Modules that are started by their path; everything else is reached through them. */
@@ -11,4 +12,19 @@ const PROGRAMS = [
   "service/tasks/job-verification-worker.ts",
 ]
 
-await buildNode(PROGRAMS.filter(file => existsSync(join(ROOT, file))), "dist")
+/** Rules that the pages load as plain modules, served at /shared/browser/. */
+const PAGE_RULES = ["note-time", "outro-choice", "range-themes", "environment-errors", "agent-setup", "work-status"]
+
+const there = file => existsSync(join(ROOT, file))
+await Promise.all([
+  buildNode(PROGRAMS.filter(there), "dist"),
+  build({
+    absWorkingDir: ROOT,
+    entryPoints: PAGE_RULES.map(name => `contracts/${name}.ts`).filter(there),
+    outdir: "dist/shared/browser",
+    bundle: true,
+    format: "esm",
+    target: "es2022",
+    logLevel: "warning",
+  }),
+])

@@ -51,6 +51,7 @@ export function buildNode(entryPoints, outdir, options = {}) {
     platform: "node",
     target: "node20",
     packages: "external",
+    loader: { ".woff2": "empty" },
     jsx: "automatic",
     sourcemap: "linked",
     logLevel: "warning",

@@ -25,7 +25,7 @@ try {
 function run(metafile) {
   const groups = { pure: [], alone: [], browser: [] }
   for (const [path, output] of Object.entries(metafile.outputs)) {
-    if (output.entryPoint) groups[kindOf(path, metafile)].push(path)
+    if (files.includes(output.entryPoint)) groups[kindOf(path, metafile)].push(path)
   }
   if (groups.pure.length > 1) {
     const all = join(folder, "pure.test.js")

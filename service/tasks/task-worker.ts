@@ -1,0 +1,3 @@
+import { workerMain } from "./worker-main.ts"
+
+await workerMain()

@@ -1,0 +1,148 @@
+import assert from "node:assert/strict"
+import { type ChildProcess, spawn } from "node:child_process"
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { after, test } from "node:test"
+import { setTimeout as delay } from "node:timers/promises"
+import { withFileLock, withOwnerLock, withRecoverableFileLock } from "./file-lock.ts"
+
+// The file plays the competing holders too.
+const { ROLE, ...environment } = process.env
+if (ROLE) await holdOften(process.argv[2])
+else tests()
+
+/** Some holders are killed at work; a lock with an owner on record goes on to the next. */
+async function holdOften(folder: string) {
+  const log = join(folder, "log")
+  for (let turn = 0; turn < 10; turn++) {
+    await withRecoverableFileLock(join(folder, "video.lock"), async () => {
+      appendFileSync(log, `${process.pid} in\n`)
+      await delay(1)
+      if (Math.random() < 0.1) process.kill(process.pid, "SIGKILL")
+      appendFileSync(log, `${process.pid} out\n`)
+    })
+  }
+}
+
+function tests() {
+  const folder = mkdtempSync(join(tmpdir(), "sorvane-file-lock-"))
+  after(() => rmSync(folder, { recursive: true }))
+  const busy = { message: "OWNER_LOCK_BUSY" }
+  const nonce = "0b6f6f9e-0d0f-4f0a-9a58-1c1f8f0e9d11"
+
+  test("a folder lock lets one in after the other, whatever comes of them", async () => {
+    const lock = join(folder, "short")
+    const seen: string[] = []
+    const turn = (name: string) =>
+      withFileLock(lock, async () => {
+        seen.push(name)
+        await delay(30)
+        seen.push(name)
+        if (name === "b") throw new Error("b failed")
+      })
+    const results = await Promise.allSettled(["a", "b", "c"].map(turn))
+    assert.deepEqual(
+      results.map(({ status }) => status),
+      ["fulfilled", "rejected", "fulfilled"],
+    )
+    for (let index = 0; index < seen.length; index += 2) assert.equal(seen[index], seen[index + 1])
+    assert.ok(!existsSync(lock))
+    await assert.rejects(
+      withFileLock(join(folder, "no", "parent"), () => {}),
+      { code: "ENOENT" },
+    )
+  })
+
+  test("an owner lock is busy for as long as its holder may live", async () => {
+    const root = join(folder, "owned")
+    await withOwnerLock(root, async () => {
+      const { pid, ...rest } = JSON.parse(readFileSync(join(root, "owner.lock"), "utf8"))
+      assert.equal(pid, process.pid)
+      assert.match(rest.nonce, /^[0-9a-f-]{36}$/)
+      await assert.rejects(
+        withOwnerLock(root, () => {}),
+        busy,
+      )
+    })
+    assert.deepEqual(readdirSync(root), [])
+    for (const owner of [
+      "",
+      "{}",
+      `{"pid":4194305,"nonce":"${nonce.toUpperCase()}"}`,
+      `{"pid":-1,"nonce":"${nonce}"}`,
+    ]) {
+      writeFileSync(join(root, "owner.lock"), owner)
+      for (let attempt = 0; attempt < 3; attempt++)
+        await assert.rejects(
+          withOwnerLock(root, () => {}),
+          busy,
+        )
+      assert.equal(readFileSync(join(root, "owner.lock"), "utf8"), owner)
+    }
+  })
+
+  test("a dead holder costs one busy attempt, and so does each dead reclaimer", async () => {
+    const root = join(folder, "left")
+    mkdirSync(root)
+    const dead = (pid: number, nonce: string) => JSON.stringify({ pid, nonce })
+    writeFileSync(join(root, "owner.lock"), dead(4194305, nonce))
+    writeFileSync(join(root, `owner-reclaim-${nonce}.lock`), dead(4194306, nonce.replace("0b", "1b")))
+    await assert.rejects(
+      withOwnerLock(root, () => {}),
+      busy,
+    )
+    await assert.rejects(
+      withOwnerLock(root, () => {}),
+      busy,
+    )
+    assert.equal(await withOwnerLock(root, () => "mine"), "mine")
+    assert.deepEqual(readdirSync(root), [])
+  })
+
+  test("waiting for a recoverable lock", async () => {
+    const lock = join(folder, "video")
+    const options = { timeoutMs: 200, retryMs: 10 }
+    await withRecoverableFileLock(lock, () =>
+      assert.rejects(
+        withRecoverableFileLock(lock, () => {}, options),
+        { code: "FILE_LOCK_BUSY", cause: new Error(busy.message) },
+      ),
+    )
+    let runs = 0
+    const failing = () => {
+      runs++
+      throw new Error(busy.message)
+    }
+    await assert.rejects(withRecoverableFileLock(lock, failing), busy)
+    assert.equal(runs, 1)
+    mkdirSync(lock)
+    await assert.rejects(
+      withRecoverableFileLock(lock, () => {}),
+      { code: "FILE_LOCK_LEGACY" },
+    )
+    assert.ok(existsSync(lock))
+  })
+
+  test("holders that are killed at work hold nobody up", { timeout: 30_000 }, async () => {
+    const env = { ...environment, NODE_TEST_CONTEXT: undefined, ROLE: "holder" }
+    const play = () =>
+      spawn(process.execPath, [process.argv[1], folder], { stdio: ["ignore", "ignore", "inherit"], env })
+    const ended = (child: ChildProcess) => new Promise(resolve => child.once("exit", resolve))
+    await Promise.all(Array.from({ length: 8 }, play).map(ended))
+    const lines = readFileSync(join(folder, "log"), "utf8").trim().split("\n")
+    lines.forEach((line, index) => {
+      if (line.endsWith("out")) assert.equal(lines[index - 1], line.replace("out", "in"))
+    })
+    await withRecoverableFileLock(join(folder, "video.lock"), () => {})
+  })
+}

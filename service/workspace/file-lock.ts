@@ -1,0 +1,149 @@
+// Locks between processes that share nothing but a local file system. None of them may be taken again by its holder.
+import { randomUUID } from "node:crypto"
+import { link, lstat, mkdir, readFile, rm, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { setTimeout as delay } from "node:timers/promises"
+
+const RETRY_MS = 25
+const TIMEOUT_MS = 10_000
+const MAX_RECLAIM_DEPTH = 16
+
+/**
+ * For transactions of a few milliseconds. A folder left by a killed writer is never taken over: two writers in one
+ * record would lose a change, whereas a lock that stays is noticed.
+ */
+export async function withFileLock<T>(lock: string, action: () => Promise<T> | T): Promise<T> {
+  const deadline = Date.now() + TIMEOUT_MS
+  while (!(await createFolder(lock))) {
+    if (Date.now() >= deadline) throw new Error("任务数据正在写入或上次写入被中断，请稍后重试并检查写入锁")
+    await delay(RETRY_MS)
+  }
+  try {
+    return await action()
+  } finally {
+    await rm(lock, { recursive: true, force: true })
+  }
+}
+
+async function createFolder(folder: string): Promise<boolean> {
+  try {
+    await mkdir(folder)
+    return true
+  } catch (error) {
+    if (isCode(error, "EEXIST")) return false
+    throw error
+  }
+}
+
+/** For long operations that may be killed: the holder is on record, and one that is provably dead is replaced. */
+export async function withOwnerLock<T>(root: string, action: () => Promise<T> | T): Promise<T> {
+  await mkdir(root, { recursive: true })
+  const target = join(root, "owner.lock")
+  await acquire(root, target, 0)
+  try {
+    return await action()
+  } finally {
+    await rm(target, { force: true })
+  }
+}
+
+interface LockOwner {
+  pid: number
+  nonce: string
+}
+
+async function acquire(root: string, target: string, depth: number): Promise<void> {
+  if (depth > MAX_RECLAIM_DEPTH) throw busy()
+  const nonce = randomUUID()
+  const candidate = join(root, `owner-lock-${nonce}.tmp`)
+  try {
+    // Flushed first: after a power cut an empty record would hold the lock for ever.
+    await writeFile(candidate, JSON.stringify({ pid: process.pid, nonce }), { flag: "wx", mode: 0o600, flush: true })
+    await link(candidate, target)
+  } catch (error) {
+    if (!isCode(error, "EEXIST")) throw error
+    await removeDeadOwner(root, target, depth)
+    // Whoever freed the lock starts again at the exclusive link, like everybody else.
+    throw busy()
+  } finally {
+    await rm(candidate, { force: true })
+  }
+}
+
+async function removeDeadOwner(root: string, target: string, depth: number): Promise<void> {
+  const owner = await readOwner(target)
+  if (!owner || !isGone(owner.pid)) return
+  const claim = join(root, `owner-reclaim-${owner.nonce}.lock`)
+  await acquire(root, claim, depth + 1)
+  try {
+    if ((await readOwner(target))?.nonce === owner.nonce) await rm(target, { force: true })
+  } finally {
+    await rm(claim, { force: true })
+  }
+}
+
+async function readOwner(file: string): Promise<LockOwner | undefined> {
+  try {
+    const { pid, nonce } = JSON.parse(await readFile(file, "utf8"))
+    if (Number.isSafeInteger(pid) && pid > 0 && typeof nonce === "string" && /^[0-9a-f-]{36}$/.test(nonce)) {
+      return { pid, nonce }
+    }
+  } catch {
+    // Nobody can tell whose lock this is: it counts as held.
+  }
+}
+
+function isGone(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return false
+  } catch (error) {
+    return isCode(error, "ESRCH")
+  }
+}
+
+const busy = () => new Error("OWNER_LOCK_BUSY")
+
+/** An owner lock that waits, at a path where earlier versions may have left a folder lock without an owner. */
+export async function withRecoverableFileLock<T>(
+  lock: string,
+  action: () => Promise<T> | T,
+  { timeoutMs = TIMEOUT_MS, retryMs = RETRY_MS }: { timeoutMs?: number; retryMs?: number } = {},
+): Promise<T> {
+  const deadline = Date.now() + timeoutMs
+  for (;;) {
+    await refuseLegacyLock(lock)
+    let entered = false
+    try {
+      return await withOwnerLock(`${lock}.owner-mutex`, () => {
+        entered = true
+        return action()
+      })
+    } catch (error) {
+      if (entered || !(error instanceof Error) || error.message !== "OWNER_LOCK_BUSY") throw error
+      const left = deadline - Date.now()
+      if (left <= 0) {
+        const message =
+          "视频仍由其他任务占用，或锁持有者无法确认；请等待后重试 / Video is busy or its lock owner cannot be confirmed. Wait and retry."
+        throw Object.assign(new Error(message, { cause: error }), { code: "FILE_LOCK_BUSY" })
+      }
+      await delay(Math.min(retryMs, left))
+    }
+  }
+}
+
+async function refuseLegacyLock(lock: string): Promise<void> {
+  try {
+    await lstat(lock)
+  } catch (error) {
+    if (isCode(error, "ENOENT")) return
+    throw error
+  }
+  const message =
+    "发现旧版无持有者记录的写入锁，已保留；请先确认旧任务已结束再检查该锁 / A legacy lock has no owner record and was preserved. Confirm the previous task has ended before inspecting the lock."
+  throw Object.assign(new Error(message), { code: "FILE_LOCK_LEGACY" })
+}
+
+function isCode(error: unknown, code: string): boolean {
+  return (error as NodeJS.ErrnoException | undefined)?.code === code
+}

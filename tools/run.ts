@@ -1,0 +1,21 @@
+// Starts one of the programs by its name.
+type Program = { main(args: string[]): Promise<number> | number }
+
+const programs: Record<string, () => Promise<Program>> = {
+  bench: () => import("./bench.ts"),
+  "demo-film": () => import("./demo-film.ts"),
+  "dev-data-migrate": () => import("./dev-data-migrate.ts"),
+  "migrate-jobs": () => import("./migrate-jobs.ts"),
+  "template-meta": () => import("./template-meta.ts"),
+  "video-review-schema": () => import("./video-review-schema.ts"),
+}
+
+const [name = "", ...args] = process.argv.slice(2)
+const load = Object.hasOwn(programs, name) ? programs[name] : undefined
+if (load) process.exitCode = await (await load()).main(args)
+else {
+  console.error(`usage: node tools/run.mjs <program> [arguments]\nprograms: ${Object.keys(programs).join(", ")}`)
+  process.exitCode = 2
+}
+
+export {}
