@@ -143,9 +143,20 @@ export async function main(): Promise<number> {
   const icons = await Promise.all(WORDS.trim().split("\n").map(readIcon))
   const target = join(appDir(), TARGET)
   await mkdir(dirname(target), { recursive: true })
-  await writeFile(target, `[\n${icons.map(icon => `  ${JSON.stringify(icon)}`).join(",\n")}\n]\n`)
+  await writeFile(target, `[\n${icons.map(recordText).join(",\n")}\n]\n`)
   console.log(`${icons.length} icons in ${TARGET}`)
   return 0
+}
+
+/** One line for each field, as the formatter leaves it. */
+function recordText(icon: Awaited<ReturnType<typeof readIcon>>): string {
+  const fields = Object.entries(icon).map(([name, value]) => {
+    const text = Array.isArray(value)
+      ? `[${value.map(word => JSON.stringify(word)).join(", ")}]`
+      : JSON.stringify(value)
+    return `    "${name}": ${text}`
+  })
+  return `  {\n${fields.join(",\n")}\n  }`
 }
 
 async function readIcon(line: string) {

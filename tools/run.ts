@@ -3,9 +3,13 @@ type Program = { main(args: string[]): Promise<number> | number }
 
 const programs: Record<string, () => Promise<Program>> = {
   bench: () => import("./bench.ts"),
+  "brand-icons": () => import("./brand-icons.ts"),
+  "build-icons": () => import("./build-icons.ts"),
   "demo-film": () => import("./demo-film.ts"),
   "dev-data-migrate": () => import("./dev-data-migrate.ts"),
+  "draw-template": () => import("./draw-template.ts"),
   "migrate-jobs": () => import("./migrate-jobs.ts"),
+  prebundle: () => import("./prebundle.ts"),
   "template-meta": () => import("./template-meta.ts"),
   "video-review-schema": () => import("./video-review-schema.ts"),
 }

@@ -6,7 +6,7 @@ import type { VideoSettings } from "../../contracts/settings.ts"
 import { isRecord } from "../../contracts/transition-declarations.ts"
 import { getMusicLibrary, resolveMusicSelection } from "../music/music-choice.ts"
 import { inferStyle, migrateStoryboard } from "../scenes/registry.ts"
-import { createJob } from "../workspace/create-job.ts"
+import { type CreationSteps, createJob } from "../workspace/create-job.ts"
 import { type JobRecord, patchJob } from "../workspace/job-store.ts"
 import { inputError, workspacePath } from "../workspace/mcp-paths.ts"
 import { uploadsDir } from "../workspace/paths.ts"
@@ -32,7 +32,10 @@ export type ImportErrorBody = { ok: false; errors: Fields[]; warnings: unknown[]
 const QUOTES_ONLY = "外部提交分镜的引用摘录：没有提供完整原文，以下仅保留提交方引用，不代表原始文档已经独立核实。"
 const DEFAULT_HINT = "核对输入与当前任务状态后重试"
 
-export async function createImportedStoryboardJob(input: StoryboardImport): Promise<JobRecord> {
+export async function createImportedStoryboardJob(
+  input: StoryboardImport,
+  deps: Partial<CreationSteps> = {},
+): Promise<JobRecord> {
   const { storyboard, sourceText, settings = {}, codeWarnings = [], rotateOutro = true } = input
   if (sourceText !== undefined && typeof sourceText !== "string") {
     throw refusal("SOURCE_TEXT_INVALID", "原文需要是文本", "sourceText")
@@ -48,11 +51,11 @@ export async function createImportedStoryboardJob(input: StoryboardImport): Prom
   const file = join(uploadsDir(), `storyboard-${randomUUID()}.txt`)
   try {
     await mkdir(uploadsDir(), { recursive: true })
-    await writeFile(file, sourceText ?? quotesOf(board))
+    await writeFile(file, sourceText || quotesOf(board))
     const name = `${board.title.replace(/[/\\]/g, "_")}.txt`
-    const job = await createJob(file, resolved, name, board, { rotateOutro })
+    const job = await createJob(file, resolved, name, board, { rotateOutro }, deps)
     return await patchJob(job.id, {
-      sourceVerification: sourceText === undefined ? "provided-quotes-only" : "provided-source-text",
+      sourceVerification: sourceText ? "provided-source-text" : "provided-quotes-only",
       importWarnings: [...warnings, ...codeWarnings],
       ...(notes.length && { importNotes: notes }),
     })

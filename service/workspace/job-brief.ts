@@ -239,7 +239,7 @@ function noteTable({ notes, shots, openReview, timeline }: BriefInput, level: nu
     noteRange(onTimeline(timeline, note)),
     note.status,
     cell(note.sceneId, 100),
-    cell(note.note, 120),
+    cell(note.note, 80),
     shotOf(shots.get(note.id)),
   ]
   const columns = ["批注", "秒", "状态", "场景 id", "用户原话", "截图"]

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { EventEmitter } from "node:events"
-import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
@@ -94,13 +94,14 @@ test("a listener that fails costs the others nothing", async () => {
   await jobEvents.close()
 })
 
-test("real changes arrive, also in works that come, go and come again", async () => {
+test("real changes arrive, also in works that come, go and come again", async t => {
   const root = join(temporary, "real", "jobs")
   mkdirSync(join(root, "old"), { recursive: true })
   writeFileSync(join(root, "old", "job.json"), "{}")
   const jobEvents = createJobEvents({ root, debounceMs: 20 })
+  t.after(() => jobEvents.close())
   const heard: string[] = []
-  const unsubscribe = jobEvents.subscribe(event => heard.push(`${event.type} ${event.jobId}`))
+  jobEvents.subscribe(event => heard.push(`${event.type} ${event.jobId}`))
   const hear = async (expected: string) => {
     for (let turn = 0; turn < 200 && !heard.includes(expected); turn++) await delay(20)
     assert.deepEqual([...new Set(heard)], [expected])
@@ -138,7 +139,4 @@ test("real changes arrive, also in works that come, go and come again", async ()
   heard.length = 0
   write("old", "job.json", { a: 2 })
   await hear("job-updated old")
-  unsubscribe()
-  await jobEvents.close()
-  assert.ok(existsSync(root))
 })

@@ -94,12 +94,8 @@ export function createJobEvents({
   function start(): void {
     if (watches) return
     mkdirSync(root, { recursive: true })
-    const ignored = (path: string, stats?: { isFile(): boolean }) => Boolean(stats?.isFile()) && !recordAt(root, path)
-    const folder = watch(root, { ignoreInitial: true, depth: 1, ignored })
-    for (const event of ["add", "change", "unlink"]) folder.on(event, changed)
-    folder.on("error", error => console.error("[job-events] WATCH_FAILED", error))
     watches = {
-      folder,
+      folder: watchFolder(),
       sources: [videoFiles({ root }), externalSources({ root })],
       sidecars: sidecars({
         root,
@@ -111,6 +107,23 @@ export function createJobEvents({
         },
       }),
     }
+  }
+
+  function watchFolder({ ignoreInitial = true } = {}): FolderWatch {
+    const ignored = (path: string, stats?: { isFile(): boolean }) => Boolean(stats?.isFile()) && !recordAt(root, path)
+    const folder = watch(root, { ignoreInitial, depth: 1, ignored })
+    for (const event of ["add", "change", "unlink"]) folder.on(event, changed)
+    folder.on("error", error => console.error("[job-events] WATCH_FAILED", error))
+    // The works folder itself was moved or deleted and is back: the old watch reports its folders, but no files in them.
+    folder.on("unlinkDir", gone => {
+      if (gone !== root) return
+      folder.on("addDir", path => {
+        if (path !== root || watches?.folder !== folder) return
+        watches.folder = watchFolder({ ignoreInitial: false })
+        quietly(() => folder.close())
+      })
+    })
+    return folder
   }
 
   async function stop(): Promise<void> {

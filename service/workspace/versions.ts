@@ -279,12 +279,12 @@ export interface SnapshotOptions extends VersionOptions {
 
 export async function snapshotJobVersion(id: string, options: SnapshotOptions = {}): Promise<VersionView | null> {
   const { baselineOnly = false, compilationToken } = options
-  const job = await getJob(id)
-  if (!hasVersions(job)) return null
+  if (!hasVersions(await getJob(id))) return null
   const folder = jobPath(id)
   return withFileLock(lockOf(folder), async () => {
     if (baselineOnly && (await readVersions(folder)).length > 0) return null
-    if (compilationToken && (await getJob(id)).compilationToken !== compilationToken) return null
+    const job = await getJob(id)
+    if (compilationToken && job.compilationToken !== compilationToken) return null
     const state = options.state ?? (await captureJobVersion(job))
     return state && saveVersion(folder, state, options)
   })

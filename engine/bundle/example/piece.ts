@@ -1,0 +1,5 @@
+import "./piece.css"
+
+export function colorOf(element: Element): string {
+  return getComputedStyle(element).color
+}

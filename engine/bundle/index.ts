@@ -1,0 +1,1 @@
+export { type BundleOptions, type BundleResult, bundle } from "./bundle.ts"

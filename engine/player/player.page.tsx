@@ -1,0 +1,73 @@
+// The page that player.test.ts drives.
+import { useEffect, useState } from "react"
+import { createRoot } from "react-dom/client"
+import { useCurrentFrame } from "../timeline/frame/use-current-frame.ts"
+import { Audio } from "../timeline/media/audio.tsx"
+import { AbsoluteFill } from "../timeline/picture/absolute-fill.tsx"
+import { Player, type PlayerProps, type PlayerRef } from "./index.ts"
+
+declare global {
+  interface Window {
+    player: PlayerRef
+    change(props: Partial<PlayerProps>): void
+    mounts: number
+    /** The frames as the film's component drew them. */
+    drawn: number[]
+    told: string[]
+    early?: { refused: boolean; frame: number }
+  }
+}
+
+function Film({ title, fails }: { title: string; fails?: boolean }) {
+  const frame = useCurrentFrame()
+  useEffect(() => void window.mounts++, [])
+  useEffect(() => void window.drawn.push(frame), [frame])
+  if (fails) throw Error("a broken film")
+  return (
+    <AbsoluteFill style={{ background: "#e8edf4", fontSize: 120 }}>
+      <p>{title}</p>
+      <p id="frame">{frame}</p>
+      <Audio src="/sound.wav" />
+    </AbsoluteFill>
+  )
+}
+
+function Page() {
+  const [props, setProps] = useState<Partial<PlayerProps>>({ inputProps: { title: "Tides" } })
+  window.change = next => setProps(props => ({ ...props, ...next }))
+  return (
+    <Player
+      component={Film}
+      durationInFrames={900}
+      fps={30}
+      compositionWidth={1920}
+      compositionHeight={1080}
+      numberOfSharedAudioTags={4}
+      moveToBeginningWhenEnded={false}
+      controls
+      renderPlayPauseButton={({ playing }) => <i className="own-icon">{playing ? "pause" : "play"}</i>}
+      renderCustomControls={() => <b id="custom">custom</b>}
+      style={{ width: "100%", height: "100%" }}
+      ref={player => {
+        if (player) window.player = player
+      }}
+      {...props}
+    />
+  )
+}
+
+window.mounts = 0
+window.drawn = []
+window.told = []
+createRoot(document.getElementById("root")!).render(<Page />)
+setTimeout(() => {
+  for (const name of ["play", "pause", "ended", "seeked", "error"] as const) {
+    window.player.addEventListener(name, () => window.told.push(name))
+  }
+  if (location.hash === "#play") window.player.play()
+}, 100)
+// Code that a test runs in the page counts as a user's deed: what is seen before the first one is kept here.
+setTimeout(() => {
+  const sound = [...document.querySelectorAll("audio")].find(audio => audio.src.endsWith("/sound.wav"))
+  window.early = { refused: !!sound?.paused, frame: window.player.getCurrentFrame() }
+}, 1100)

@@ -1,0 +1,67 @@
+import { statfsSync } from "node:fs"
+import { isHeadlessShell } from "./browser-executable.ts"
+import type { BrowserOptions, Viewport } from "./types.ts"
+
+const ALWAYS = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-extensions",
+  "--disable-sync",
+  "--disable-quic",
+  "--disable-breakpad",
+  "--mute-audio",
+  "--autoplay-policy=no-user-gesture-required",
+  "--hide-scrollbars",
+  "--disable-lcd-text",
+  "--font-render-hinting=none",
+  "--force-color-profile=srgb",
+  "--force-device-scale-factor=1",
+  "--disable-background-timer-throttling",
+  "--disable-backgrounding-occluded-windows",
+  "--disable-renderer-backgrounding",
+  "--enable-blink-features=CanvasDrawElement",
+]
+
+/** Pages draw as fast as they can, not as fast as a screen shows. */
+const UNLIMITED = ["--disable-frame-rate-limit", "--disable-gpu-vsync"]
+const BEGIN_FRAMES = ["--enable-begin-frame-control", "--run-all-compositor-stages-before-draw"]
+
+/** Only WebGL comes from SwiftShader: pages drawn by it take ten times as long. */
+const SOFTWARE_GL = [
+  "--use-gl=angle",
+  "--use-angle=swiftshader",
+  "--enable-unsafe-swiftshader",
+  "--disable-gpu-compositing",
+]
+
+const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024
+
+export function browserFlags(executable: string, options: BrowserOptions, size: Viewport, profile: string): string[] {
+  const gl = options.chromiumOptions?.gl
+  return [
+    ...ALWAYS,
+    ...(options.beginFrameControl ? BEGIN_FRAMES : UNLIMITED),
+    ...(gl === "angle" ? SOFTWARE_GL : gl ? [`--use-gl=${gl}`] : []),
+    ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+    ...(isHeadlessShell(executable) ? [] : ["--headless=new"]),
+    ...(hasSharedMemory() ? [] : ["--disable-dev-shm-usage"]),
+    `--window-size=${size.width},${size.height}`,
+    `--user-data-dir=${profile}`,
+    "--remote-debugging-pipe",
+    "about:blank",
+  ]
+}
+
+/** Containers often have 64 MB, with which large pages crash. */
+function hasSharedMemory(): boolean {
+  if (process.platform !== "linux") return true
+  try {
+    const { bavail, bsize } = statfsSync("/dev/shm")
+    return bavail * bsize >= ENOUGH_SHARED_MEMORY
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,45 @@
+import type { OpenFilmPage } from "../film-page.ts"
+import type { RenderBrowser, RenderPage } from "../types.ts"
+
+export type Size = { width: number; height: number }
+
+/** What pictures look like to the encoder. */
+export type PictureForm = {
+  /** ffmpeg's arguments for its input. */
+  input: string[]
+  /** Whether they are yuv420p with the film's own colours already. */
+  converted: boolean
+}
+
+/** A way to take the pictures of one film page. */
+export type Capture = PictureForm & {
+  /** The picture that stands on the page; nothing when it is the last one again. The page may go on at once. */
+  take(): Promise<(() => Promise<Buffer>) | undefined>
+  /** Fails when the last picture is not what the browser itself shows. */
+  verify?(): Promise<void>
+  close(): Promise<void>
+}
+
+/** How a page comes to a capture: something before it loads, the rest when the film is there. */
+export type PageWay = {
+  browser: RenderBrowser
+  prepare(page: RenderPage): Promise<void>
+  connect(opened: OpenFilmPage): Promise<Capture>
+}
+
+/** All pages of a render take their pictures the same way. */
+export type Way = {
+  forPage(): Promise<PageWay>
+  close(): Promise<void>
+}
+
+/** The fast way cannot draw this film here; the sure one can. */
+export type Unfit = Error & { unfit: true }
+
+export function unfit(why: string): Unfit {
+  return Object.assign(new Error(why), { unfit: true as const })
+}
+
+export function isUnfit(error: unknown): error is Unfit {
+  return error instanceof Error && "unfit" in error
+}

@@ -1,0 +1,179 @@
+import { randomBytes } from "node:crypto"
+import { errorFromException } from "../errors.ts"
+import type { OpenFilmPage } from "../film-page.ts"
+import type { RenderBrowser } from "../types.ts"
+import { type Capture, type PageWay, type Size, unfit, type Way } from "./capture.ts"
+import { filmWorld } from "./film-world.ts"
+import { type HelperPage, serveHelperPage } from "./helper-server.ts"
+import { helperWorker, type WorkerOptions } from "./helper-worker.ts"
+import { differingBlocks, LIKE } from "./likeness.ts"
+import { openPixelFile } from "./pixel-file.ts"
+import { yuvModule } from "./yuv.ts"
+
+const WORLD = "sorvane-capture"
+/** Pictures that may be on their way at once, and one that is being read. */
+const SLOTS = 4
+
+/** WebGL pictures must outlive the moves out of the canvas and back. Harmless if a scene undoes it. */
+const keepWebGl = `if (window === top) {
+  const { getContext } = HTMLCanvasElement.prototype
+  HTMLCanvasElement.prototype.getContext = function (type, options) {
+    return getContext.call(this, type, /^webgl/.test(type) ? { ...options, preserveDrawingBuffer: true } : options)
+  }
+}`
+
+type FastOptions = {
+  browser: RenderBrowser
+  size: Size
+  /** Whether the pictures may be yuv420p; else they keep their full colours. */
+  halfColours: boolean
+}
+
+/**
+ * Takes pictures with HTML-in-canvas: the film stands inside a canvas, and a worker of another window draws it. That
+ * window is needed because the page's policy, which stays as it is, forbids workers and connections.
+ */
+export function fastWay(options: FastOptions): Way {
+  return { forPage: async () => fastPage(options), close: async () => {} }
+}
+
+function fastPage(options: FastOptions): PageWay {
+  const { browser, size } = options
+  let world = 0
+  return {
+    browser,
+    async prepare({ cdp, targetId }) {
+      cdp.on("Runtime.executionContextCreated", ({ context }) => {
+        // Frames inside the film get such a world as well.
+        if (context.name === WORLD && context.auxData.frameId === targetId) world = context.id
+      })
+      await Promise.all([
+        cdp.send("Runtime.addBinding", { name: "sorvanePictureDone", executionContextName: WORLD }),
+        cdp.send("Page.addScriptToEvaluateOnNewDocument", {
+          worldName: WORLD,
+          source: `(${filmWorld})(${size.width}, ${size.height})`,
+        }),
+        cdp.send("Page.addScriptToEvaluateOnNewDocument", { source: keepWebGl }),
+      ])
+    },
+    connect: opened => connect(options, opened, world),
+  }
+}
+
+type Call = (expression: string, userGesture?: boolean) => Promise<any>
+
+async function connect(
+  { browser, size, halfColours }: FastOptions,
+  opened: OpenFilmPage,
+  world: number,
+): Promise<Capture> {
+  const { page, hold } = opened
+  const call: Call = async (expression, userGesture = false) => {
+    const parameters = { expression, contextId: world, awaitPromise: true, returnByValue: true, userGesture }
+    const { result, exceptionDetails } = await hold(page.cdp.send("Runtime.evaluate", parameters))
+    if (exceptionDetails) throw errorFromException(exceptionDetails)
+    return result.value
+  }
+
+  if (!browser.userDataDir) throw unfit("the browser runs elsewhere")
+  if (!(await call("typeof sorvaneCapture === 'object'"))) throw unfit("the browser does not draw elements in a canvas")
+  const converted = halfColours && size.width >= 16 && size.width % 2 === 0 && size.height % 2 === 0
+  const converters = converted ? { BGR: [...yuvModule("BGR")], RGB: [...yuvModule("RGB")] } : undefined
+  const marker = randomBytes(18).toString("hex")
+  const worker = { ...size, slots: SLOTS, marker, converters }
+  const helper = await openHelper(browser, call, worker)
+
+  const pixels = size.width * size.height * 4
+  const bytes = converted ? (pixels * 3) / 8 : pixels
+  const file = await openPixelFile(browser.userDataDir, bytes * SLOTS + pixels + marker.length, marker)
+  const drawn = drawnPictures(opened, world)
+  const read = async (slot: number, buffer: Buffer) => {
+    await file.read(buffer, 0, buffer.length, slot * bytes)
+    return buffer
+  }
+  const picture = Buffer.alloc(bytes)
+  let next = 0
+
+  return {
+    converted,
+    input: [
+      ...["-f", "rawvideo", "-video_size", `${size.width}x${size.height}`],
+      ...["-pixel_format", converted ? "yuv420p" : helper.order === "BGR" ? "bgr0" : "rgb0"],
+    ],
+    async take() {
+      const slot = next
+      const arrival = drawn.next(slot)
+      const answer = await call(`sorvaneCapture.shoot(${slot})`)
+      if (typeof answer === "string") throw unfit(answer)
+      if (!answer) return
+      next = (next + 1) % SLOTS
+      return async () => {
+        await arrival
+        return read(slot, picture)
+      }
+    },
+    async verify() {
+      const arrival = drawn.next(SLOTS)
+      await call("sorvaneCapture.keepPixels()")
+      await arrival
+      const raw = await read(SLOTS, Buffer.alloc(pixels))
+      await call("sorvaneCapture.lift()")
+      const shot = page.cdp.send("Page.captureScreenshot", { format: "png", optimizeForSpeed: true })
+      const { data } = await hold(shot)
+      await call("sorvaneCapture.lower()")
+      const count = differingBlocks({ pixels: raw, order: helper.order }, Buffer.from(data, "base64"), size)
+      if (process.env.DEBUG_SHOT) (await import("node:fs")).writeFileSync(`/tmp/eng/shot-${count}.png`, Buffer.from(data, "base64"))
+      if (count >= LIKE) throw unfit(`${count} places differ from the browser's own picture`)
+    },
+    async close() {
+      drawn.stop()
+      await file.close()
+      await helper.close()
+    },
+  }
+}
+
+/** The window whose worker draws the pictures. */
+async function openHelper(browser: RenderBrowser, call: Call, options: WorkerOptions) {
+  const hostname = await call("location.hostname")
+  if (!["127.0.0.1", "localhost"].includes(hostname)) throw unfit("the film does not come from this computer")
+  const worker = `(${helperWorker})(${JSON.stringify(options)})`
+  const page: HelperPage = await serveHelperPage(hostname, worker)
+  const close = async () => {
+    const { targetInfos } = await browser.send("Target.getTargets")
+    const target = targetInfos.find(({ url }: { url: string }) => url === page.url)
+    if (target) await browser.send("Target.closeTarget", { targetId: target.targetId })
+  }
+  try {
+    await call(`sorvaneCapture.openHelper("${page.url}")`, true)
+    await page.listening
+    const order: "BGR" | "RGB" = await call(`sorvaneCapture.connect("${page.origin}", "${page.key}")`)
+    return { order, close: () => close().catch(() => {}) }
+  } catch (error) {
+    await close().catch(() => {})
+    throw error
+  } finally {
+    page.close()
+  }
+}
+
+/** Tells when the worker has put a picture into its slot. */
+function drawnPictures({ page, hold }: OpenFilmPage, world: number) {
+  const waiting = new Map<number, { resolve(): void; reject(error: Error): void }>()
+  const onBinding = ({ payload, executionContextId }: any) => {
+    if (executionContextId !== world) return
+    const { slot, error } = JSON.parse(payload)
+    if (!error) waiting.get(slot)?.resolve()
+    else for (const one of waiting.values()) one.reject(new Error(error))
+  }
+  page.cdp.on("Runtime.bindingCalled", onBinding)
+  return {
+    next(slot: number): Promise<void> {
+      const arrival = hold(new Promise<void>((resolve, reject) => waiting.set(slot, { resolve, reject })))
+      // It may fail before anybody asks.
+      arrival.catch(() => {})
+      return arrival
+    },
+    stop: () => page.cdp.off("Runtime.bindingCalled", onBinding),
+  }
+}

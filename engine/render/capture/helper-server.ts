@@ -1,0 +1,61 @@
+import { randomBytes } from "node:crypto"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+
+export type HelperPage = {
+  url: string
+  origin: string
+  /** Who may hand the page a port. */
+  key: string
+  /** Resolves when the page listens. */
+  listening: Promise<void>
+  close(): void
+}
+
+/**
+ * The helper window needs an origin of its own, or scene code could reach into it, but the film's host, or Chromium
+ * would keep the two in different processes. So it comes from another port, at an address nobody can guess, once.
+ */
+export async function serveHelperPage(hostname: string, worker: string): Promise<HelperPage> {
+  const key = randomBytes(18).toString("hex")
+  let heard = () => {}
+  const listening = new Promise<void>(resolve => {
+    heard = resolve
+  })
+  const unasked = new Set([`/${key}`, `/${key}/listening`])
+  const server = createServer((request, response) => {
+    if (!unasked.delete(request.url!)) return void response.writeHead(404).end()
+    response.writeHead(200, { "content-type": "text/html; charset=utf-8", "cache-control": "no-store" })
+    if (unasked.size) return void response.end(pageText(key, worker))
+    response.end()
+    heard()
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject)
+    server.listen(0, hostname === "localhost" ? hostname : "127.0.0.1", resolve)
+  })
+  const origin = `http://${hostname}:${(server.address() as AddressInfo).port}`
+  return {
+    url: `${origin}/${key}`,
+    origin,
+    key,
+    listening,
+    close() {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+function pageText(key: string, worker: string): string {
+  const code = JSON.stringify(worker).replaceAll("<", "\\u003c")
+  return `<!doctype html><script>
+addEventListener("message", function take(event) {
+  if (event.data !== "${key}") return
+  removeEventListener("message", take)
+  window.worker = new Worker(URL.createObjectURL(new Blob([${code}])))
+  worker.postMessage(event.ports[0], [event.ports[0]])
+})
+fetch("/${key}/listening")
+</script>`
+}

@@ -1,0 +1,78 @@
+// Runs in a worker of the helper window; sent there as text, it refers to nothing outside itself.
+
+export type WorkerOptions = {
+  width: number
+  height: number
+  /** Pictures that the file holds, one after another. Behind them lie the raw pixels of one, then the marker. */
+  slots: number
+  marker: string
+  /** Converters to yuv420p for both orders of colours; without them pictures stay as they are. */
+  converters?: { BGR: number[]; RGB: number[] }
+}
+
+/** Draws the pictures that arrive at its port and keeps them in a file. */
+export function helperWorker({ width, height, slots, marker, converters }: WorkerOptions): void {
+  const area = width * height
+  const memory = new WebAssembly.Memory({ initial: Math.ceil((area * (converters ? 5.5 : 4)) / 65536) })
+  const pixels = new Uint8Array(memory.buffer, 0, area * 4)
+  const picture = converters ? new Uint8Array(memory.buffer, area * 4, area * 1.5) : pixels
+  let rows: ((source: number, y: number, u: number, v: number, width: number) => void) | undefined
+  let context: any
+  let file: any
+  let last: Promise<unknown> = Promise.resolve()
+
+  const read = async () => {
+    const frame = new VideoFrame(context.canvas, { timestamp: 0 })
+    const order = frame.format!.slice(0, 3)
+    if (order !== "BGR" && order !== "RGB") throw new Error(`unknown pixel format ${frame.format}`)
+    await frame.copyTo(pixels, { rect: { x: 0, y: 0, width, height } })
+    frame.close()
+    return order
+  }
+
+  const begin = async (canvas: any) => {
+    context = canvas.getContext("2d", { alpha: false })
+    const order = await read()
+    if (converters) {
+      const program = await WebAssembly.instantiate(new Uint8Array(converters[order]), { page: { memory } })
+      rows = program.instance.exports.rows as typeof rows
+    }
+    const folder = await navigator.storage.getDirectory()
+    const handle: any = await folder.getFileHandle(marker, { create: true })
+    file = await handle.createSyncAccessHandle()
+    file.write(new TextEncoder().encode(marker), { at: picture.length * slots + pixels.length })
+    return { order }
+  }
+
+  const draw = async (image: any, slot: number) => {
+    // Without it the last picture shines through.
+    context.fillStyle = "#000"
+    context.fillRect(0, 0, width, height)
+    context.drawElementImage(image, 0, 0)
+    image.close?.()
+    await read()
+    const blue = area * 5
+    for (let y = 0; rows && y < height; y += 2) {
+      const quarter = (y * width) / 4
+      rows(y * width * 4, area * 4 + y * width, blue + quarter, blue + area / 4 + quarter, width)
+    }
+    file.write(picture, { at: slot * picture.length })
+    return { slot }
+  }
+
+  const keepPixels = () => {
+    file.write(pixels, { at: slots * picture.length })
+    return { slot: slots }
+  }
+
+  self.onmessage = ({ data: port }: MessageEvent<MessagePort>) => {
+    port.onmessage = ({ data: { canvas, image, slot } }) => {
+      last = last
+        .then<unknown>(() => (canvas ? begin(canvas) : image ? draw(image, slot) : keepPixels()))
+        .then(
+          answer => port.postMessage(answer),
+          error => port.postMessage({ error: String(error) }),
+        )
+    }
+  }
+}

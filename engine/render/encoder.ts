@@ -1,0 +1,109 @@
+import { spawn } from "node:child_process"
+import { join } from "node:path"
+import type { PictureForm } from "./capture/capture.ts"
+
+export type VideoSettings = {
+  /** 18 unless given; 0 keeps every pixel. */
+  crf?: number | null
+  /** In place of a `crf`, such as "8M". */
+  videoBitrate?: string | null
+  x264Preset?: string | null
+  pixelFormat?: string | null
+  /** Answers ffmpeg's arguments, changed at will. Each piece of the film has an encoder of its own, for which it is called. */
+  ffmpegOverride?: (command: { type: "stitcher"; args: string[] }) => string[]
+}
+
+export type EncoderOptions = VideoSettings & {
+  form: PictureForm
+  pixelFormat: string
+  fps: number
+  /** Frames of the render that lie before this piece. Its timestamps count from the render's beginning. */
+  skipped: number
+  /** Frames, counted from the render's beginning, that must begin with an IDR frame. */
+  keyFrames?: number[]
+  threads: number
+  output: string
+  binariesDirectory?: string | null
+  signal: AbortSignal
+}
+
+export type Encoder = {
+  /** Resolves when the picture may be overwritten. */
+  write(picture: Uint8Array): Promise<void>
+  /** Resolves when the file is complete. */
+  end(): Promise<void>
+}
+
+export function openEncoder(options: EncoderOptions): Encoder {
+  const args = encoderArgs(options)
+  const ffmpeg = runFfmpeg(options.ffmpegOverride?.({ type: "stitcher", args }) ?? args, options)
+  const { stdin } = ffmpeg
+  return {
+    write: picture =>
+      new Promise((resolve, reject) => {
+        stdin.write(picture, error => {
+          // Why the encoder went says more than that it went.
+          if (error) ffmpeg.done.then(() => reject(error), reject)
+          else resolve()
+        })
+      }),
+    end() {
+      stdin.end()
+      return ffmpeg.done
+    },
+  }
+}
+
+function encoderArgs({ fps, skipped, keyFrames = [], ...options }: EncoderOptions): string[] {
+  const { form, pixelFormat } = options
+  const range = pixelFormat.startsWith("yuvj") ? "pc" : "tv"
+  const offset = skipped / fps
+  return [
+    ...["-v", "error", "-y", "-itsoffset", seconds(offset), "-framerate", String(fps), ...form.input, "-i", "pipe:0"],
+    ...(form.converted ? [] : ["-vf", `scale=out_color_matrix=bt709:out_range=${range}:flags=bilinear`]),
+    ...["-pix_fmt", pixelFormat],
+    ...["-c:v", "libx264", "-preset", options.x264Preset ?? "veryfast", "-threads", String(options.threads)],
+    ...(options.videoBitrate ? ["-b:v", options.videoBitrate] : ["-crf", String(options.crf ?? 18)]),
+    ...["-colorspace", "bt709", "-color_primaries", "bt709", "-color_trc", "bt709", "-color_range", range],
+    // Half a frame early, so that no rounding moves it to the next one.
+    ...(keyFrames.length
+      ? ["-forced-idr", "1", "-force_key_frames", keyFrames.map(frame => seconds((frame - 0.5) / fps)).join()]
+      : []),
+    ...["-output_ts_offset", seconds(-offset), "-f", "nut", options.output],
+  ]
+}
+
+const seconds = (value: number) => value.toFixed(6)
+
+export type Ffmpeg = { stdin: NodeJS.WritableStream; done: Promise<void> }
+
+/** Fails with ffmpeg's own words; ends it when the signal aborts. */
+export function runFfmpeg(
+  args: string[],
+  { binariesDirectory, signal }: { binariesDirectory?: string | null; signal: AbortSignal },
+): Ffmpeg {
+  const program = binariesDirectory ? join(binariesDirectory, "ffmpeg") : "ffmpeg"
+  const child = spawn(program, args, { stdio: ["pipe", "ignore", "pipe"] })
+  const kill = () => void child.kill("SIGKILL")
+  signal.addEventListener("abort", kill, { once: true })
+  process.on("exit", kill)
+  let words = ""
+  child.stderr.on("data", data => {
+    words = (words + data).slice(-2000)
+  })
+  // What a broken pipe means is known from the end of the process.
+  child.stdin.on("error", () => {})
+  const done = new Promise<void>((resolve, reject) => {
+    child.once("error", error => reject(new Error(`ffmpeg could not be started: ${error.message}`)))
+    child.once("close", (code, killer) => {
+      if (signal.aborted) reject(signal.reason)
+      else if (code === 0) resolve()
+      else reject(new Error(`ffmpeg ended with ${killer ?? `code ${code}`}: ${words.trim() || "it gave no reason"}`))
+    })
+  }).finally(() => {
+    signal.removeEventListener("abort", kill)
+    process.off("exit", kill)
+  })
+  done.catch(() => {})
+  return { stdin: child.stdin, done }
+}

@@ -1,0 +1,56 @@
+import { spawn } from "node:child_process"
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
+import { join } from "node:path"
+
+type ProxyOptions = {
+  /** The render page's address: media are taken from below it and from nowhere else. */
+  serveUrl: string
+  binariesDirectory?: string | null
+}
+
+/**
+ * Pictures out of videos that the browser itself cannot play: GET /frame?src=…&seconds=… answers a PNG.
+ * Render pages reach it as http://localhost:port, which their policy names for images.
+ */
+export async function openFrameProxy(port: number, options: ProxyOptions): Promise<{ close(): Promise<void> }> {
+  const server = createServer((request, response) => answer(request, response, options))
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject)
+    server.listen(port, "127.0.0.1", resolve)
+  })
+  return {
+    close: () =>
+      new Promise(resolve => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}
+
+function answer(request: IncomingMessage, response: ServerResponse, { serveUrl, binariesDirectory }: ProxyOptions) {
+  const { pathname, searchParams } = new URL(request.url ?? "/", "http://localhost")
+  const seconds = Number(searchParams.get("seconds") || 0)
+  const source = URL.canParse(searchParams.get("src") ?? "") ? new URL(searchParams.get("src")!) : null
+  if (request.method !== "GET" || pathname !== "/frame" || !(seconds >= 0)) return void response.writeHead(400).end()
+  if (!source || !isBelow(source, new URL(".", serveUrl))) return void response.writeHead(403).end()
+
+  const program = binariesDirectory ? join(binariesDirectory, "ffmpeg") : "ffmpeg"
+  const picture = ["-frames:v", "1", "-c:v", "png", "-compression_level", "1", "-f", "image2pipe", "-"]
+  // Nothing a medium refers to is fetched on its behalf, only the medium.
+  const input = ["-protocol_whitelist", "http,tcp", "-ss", String(seconds), "-i", source.href]
+  const child = spawn(program, ["-v", "error", ...input, ...picture], { stdio: ["ignore", "pipe", "ignore"] })
+  const parts: Buffer[] = []
+  child.stdout.on("data", part => parts.push(part))
+  child.on("error", () => response.writeHead(500).end())
+  child.on("close", () => {
+    if (response.headersSent) return
+    const body = Buffer.concat(parts)
+    const headers = { "content-type": "image/png", "access-control-allow-origin": source.origin }
+    response.writeHead(body.length ? 200 : 404, headers).end(body)
+  })
+  response.on("close", () => child.kill("SIGKILL"))
+}
+
+function isBelow(address: URL, root: URL): boolean {
+  return address.protocol === "http:" && address.origin === root.origin && address.pathname.startsWith(root.pathname)
+}

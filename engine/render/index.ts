@@ -1,0 +1,21 @@
+export type { CompositionRecord } from "../timeline/film-page.ts"
+export { openBrowser } from "./browser.ts"
+export { setBrowserOpener } from "./browser-opener.ts"
+export { makeCancelSignal } from "./cancel.ts"
+export { ensureBrowser } from "./ensure-browser.ts"
+export { type RenderMediaOptions, renderMedia } from "./render-media.ts"
+export { type RenderStillOptions, renderStill } from "./render-still.ts"
+export { selectComposition } from "./select-composition.ts"
+export { connectBrowser } from "./transport-browser.ts"
+export type {
+  BrowserLog,
+  BrowserOpener,
+  BrowserOptions,
+  CancelSignal,
+  Cdp,
+  RenderBrowser,
+  RenderCallOptions,
+  RenderPage,
+  RenderTransport,
+  Viewport,
+} from "./types.ts"

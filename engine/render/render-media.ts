@@ -1,0 +1,133 @@
+import { mkdtemp, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join, resolve } from "node:path"
+import { openForCall } from "./browser-opener.ts"
+import type { Cancellation } from "./cancel.ts"
+import { isUnfit, type Way } from "./capture/capture.ts"
+import { fastWay } from "./capture/fast.ts"
+import { sureWay } from "./capture/sure.ts"
+import { type Composition, type DrawnFilm, drawFilm, type FilmJob } from "./draw-film.ts"
+import type { VideoSettings } from "./encoder.ts"
+import { joinPieces } from "./join.ts"
+import { renderCall } from "./render-call.ts"
+import { mixSounds } from "./sound.ts"
+import type { RenderBrowser, RenderCallOptions } from "./types.ts"
+import { type Range, workerCount } from "./workers.ts"
+
+export type RenderMediaOptions = RenderCallOptions &
+  VideoSettings & {
+    composition: Composition
+    outputLocation: string
+    codec?: "h264" | "wav"
+    audioCodec?: "aac" | "mp3" | "pcm-16" | null
+    /** The first and the last frame, or the only one. */
+    frameRange?: [number, number] | number | null
+    muted?: boolean
+    /** Where the mixed sound goes as a WAV file; the video is silent then. */
+    separateAudioTo?: string | null
+    /** Frames of the composition that begin with an IDR frame, so that the video can be cut there. */
+    keyFrames?: number[]
+    /** How pictures reach the encoder when they are taken as screenshots. */
+    imageFormat?: "png" | "jpeg" | null
+    jpegQuality?: number | null
+    /** Pages that draw side by side: a number, or a share of the cores such as "50%". */
+    concurrency?: number | string | null
+    onStart?: (start: { frameCount: number }) => void
+    onProgress?: (progress: { renderedFrames: number; progress: number }) => void
+  }
+
+/** Draws the asked frames of a composition into a video, or only its sound into a WAV file. */
+export async function renderMedia(options: RenderMediaOptions): Promise<void> {
+  const range = askedRange(options)
+  await renderCall(options, async (browser, cancellation, serveUrl) => {
+    const stop = new AbortController()
+    cancellation.cancelled.catch(error => stop.abort(error))
+    const folder = await mkdtemp(join(tmpdir(), "sorvane-render-"))
+    try {
+      await render({ options, browser, cancellation, range, folder, serveUrl, signal: stop.signal })
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  })
+}
+
+type Call = {
+  options: RenderMediaOptions
+  browser: RenderBrowser
+  cancellation: Cancellation
+  range: Range
+  folder: string
+  serveUrl: string
+  signal: AbortSignal
+}
+
+async function render(call: Call): Promise<void> {
+  const { options, folder, signal } = call
+  const { codec = "h264", composition, binariesDirectory, audioCodec, muted, separateAudioTo } = options
+  const output = resolve(options.outputLocation)
+  const film = codec === "wav" ? await drawFilm(jobOf(call)) : await drawPictures(call)
+
+  const { sounds: frames, before } = film
+  const mix = async (file: string) => {
+    await mixSounds({ frames, before, fps: composition.fps, output: file, binariesDirectory, signal })
+    return file
+  }
+  if (codec === "wav") return void (await mix(output))
+  if (!muted && separateAudioTo) await mix(resolve(separateAudioTo))
+  const heard = !muted && !separateAudioTo && frames.some(sounds => sounds.length > 0)
+  const sound = heard ? await mix(join(folder, "sound.wav")) : undefined
+  await joinPieces({ pieces: film.pieces, sound, audioCodec, output, binariesDirectory, signal })
+}
+
+/** Takes the fast way, and starts over on the sure one when the film turns out not to be fit for it. */
+async function drawPictures(call: Call): Promise<DrawnFilm> {
+  const { options, browser, cancellation, range, folder } = call
+  const job = jobOf(call)
+  const { crf, videoBitrate, x264Preset, ffmpegOverride, binariesDirectory } = options
+  const pixelFormat = options.pixelFormat ?? "yuv420p"
+  const keyFrames = options.keyFrames?.map(frame => frame - range.first)
+  const settings = { crf, videoBitrate, x264Preset, pixelFormat, ffmpegOverride, binariesDirectory, keyFrames }
+  const encoding = { ...settings, fps: options.composition.fps }
+  const draw = async (way: Way) => {
+    try {
+      return await drawFilm(job, { way, encoding, folder })
+    } finally {
+      await way.close()
+    }
+  }
+
+  try {
+    return await draw(fastWay({ browser, size: job.viewport, halfColours: encoding.pixelFormat === "yuv420p" }))
+  } catch (error) {
+    if (!isUnfit(error)) throw error
+    if (options.logLevel !== "error") console.warn(`Drawing with screenshots, which takes longer: ${error.message}`)
+  }
+  const { imageFormat, jpegQuality } = options
+  const open = () => openForCall({ ...options, beginFrameControl: true }, cancellation)
+  return draw(await sureWay({ browser, open, imageFormat: imageFormat ?? "png", jpegQuality: jpegQuality ?? 80 }))
+}
+
+function jobOf({ options, browser, range, serveUrl, signal }: Call): FilmJob {
+  const { composition, concurrency, onProgress } = options
+  const { width, height } = composition
+  const frameCount = range.last - range.first + 1
+  options.onStart?.({ frameCount })
+  return {
+    ...range,
+    page: { ...options, serveUrl },
+    browser,
+    composition,
+    viewport: { width, height },
+    workers: workerCount(frameCount, composition, concurrency),
+    signal,
+    onFrames: renderedFrames => onProgress?.({ renderedFrames, progress: renderedFrames / frameCount }),
+  }
+}
+
+function askedRange({ frameRange, composition: { id, durationInFrames } }: RenderMediaOptions): Range {
+  const end = durationInFrames - 1
+  const [first, last] = typeof frameRange === "number" ? [frameRange, frameRange] : (frameRange ?? [0, end])
+  if (Number.isInteger(first) && Number.isInteger(last) && first >= 0 && first <= last && last <= end)
+    return { first, last }
+  throw new RangeError(`The frames ${first} to ${last} are not all part of "${id}", which has 0 to ${end}`)
+}

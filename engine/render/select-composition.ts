@@ -1,0 +1,21 @@
+import type { CompositionRecord } from "../timeline/film-page.ts"
+import { openFilmPage } from "./film-page.ts"
+import { renderCall } from "./render-call.ts"
+import type { RenderCallOptions } from "./types.ts"
+
+/** A composition as the page has it for these input properties, its metadata calculated. */
+export function selectComposition(options: RenderCallOptions & { id: string }): Promise<CompositionRecord> {
+  return renderCall(options, async (browser, _, serveUrl) => {
+    const { film, close } = await openFilmPage({
+      ...options,
+      serveUrl,
+      browser,
+      viewport: { width: 1280, height: 720 },
+    })
+    try {
+      return await film.select(options.id)
+    } finally {
+      await close()
+    }
+  })
+}

@@ -1,0 +1,1 @@
+export { ThreeCanvas, type ThreeCanvasProps } from "./three-canvas.tsx"

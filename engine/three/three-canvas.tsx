@@ -1,0 +1,40 @@
+import { Canvas, type CanvasProps } from "@react-three/fiber"
+import { Suspense, useContext, useLayoutEffect, useState } from "react"
+import { MediaContext } from "../timeline/contexts/media-context.ts"
+import { Held } from "../timeline/film/held.tsx"
+import { useCurrentFrame } from "../timeline/frame/use-current-frame.ts"
+import { createMeasure } from "./measure.ts"
+import { Painter } from "./painter.tsx"
+
+export type ThreeCanvasProps = Omit<CanvasProps, "resize"> & { width: number; height: number }
+
+/** A 3D scene whose picture belongs to the film's frame: one for each frame, complete before the frame is taken. */
+export function ThreeCanvas({ width, height, style, gl, children, ...rest }: ThreeCanvasProps) {
+  for (const [name, value] of Object.entries({ width, height })) {
+    if (!(typeof value === "number" && value > 0)) throw TypeError(`<ThreeCanvas> ${name} must be a number above 0`)
+  }
+  // Another frame must reach the scene's own React tree.
+  useCurrentFrame()
+  const isDrawn = useContext(MediaContext)?.mode === "draw"
+  const [measure] = useState(createMeasure)
+  useLayoutEffect(() => {
+    if (width && height) measure.again()
+  }, [measure, width, height])
+
+  const mode: Partial<CanvasProps> = isDrawn
+    ? { frameloop: "never", dpr: window.devicePixelRatio, gl: keepsPicture(gl) }
+    : { frameloop: "demand", gl }
+  return (
+    <Canvas {...mode} {...rest} resize={measure.options} style={{ width, height, ...style }}>
+      <Suspense fallback={<Held />}>
+        <Painter>{children}</Painter>
+      </Suspense>
+    </Canvas>
+  )
+}
+
+/** The picture must outlast the moment in which it was drawn: the frame is taken later. */
+function keepsPicture(gl: CanvasProps["gl"]): CanvasProps["gl"] {
+  const isOptions = gl === undefined || (typeof gl === "object" && !("render" in gl))
+  return isOptions ? { preserveDrawingBuffer: true, ...gl } : gl
+}

@@ -1,0 +1,55 @@
+import { useContext } from "react"
+import { MediaContext, type MediaHost } from "../contexts/media-context.ts"
+import { SequenceContext } from "../contexts/sequence-context.ts"
+import { TimelineContext, type TimelineState } from "../contexts/timeline-context.ts"
+import { snapFrame } from "../frame/snap.ts"
+import { useCurrentFrame } from "../frame/use-current-frame.ts"
+import { useVideoConfig } from "../frame/use-video-config.ts"
+import { useMediumLength } from "./medium-length.ts"
+import { type MediaPlace, placeInMedium } from "./place.ts"
+import { type MediaProps, type SplitProps, splitProps, volumeAt } from "./props.ts"
+
+/** A medium at the current frame. */
+export type Medium = SplitProps & {
+  kind: "audio" | "video"
+  host: MediaHost | null
+  timeline: TimelineState
+  fps: number
+  /** Null when its part is over, or when a loop's length is not known yet. */
+  place: MediaPlace | null
+  /** The length in seconds of a medium that is looped as a whole. */
+  round?: number
+  /** The own volume at this frame; undefined when muted or frozen. */
+  loudness: number | undefined
+  /** The film frame at which the present round began; it tells one use of a medium from another. */
+  origin: number
+}
+
+export function useMedium(name: string, kind: Medium["kind"], props: MediaProps): Medium {
+  const split = splitProps(name, props)
+  const { cut, src, volume, muted } = split
+  const host = useContext(MediaContext)
+  const timeline = useContext(TimelineContext)
+  const sequence = useContext(SequenceContext)
+  const frame = useCurrentFrame()
+  const { fps } = useVideoConfig()
+  const length = useMediumLength(kind, src, cut.loop, split.patience)
+
+  // In a player the element itself must tell when its medium is missing.
+  const isUnknown = cut.loop && length === undefined && host?.mode !== "play"
+  const place = isUnknown ? null : placeInMedium(frame, fps, cut, length)
+  const sinceRound = place ? snapFrame((place.since / cut.playbackRate) * fps) : 0
+  const repeats = split.volumeRepeats && !!place?.round
+  const volumeFrame = repeats ? sinceRound : snapFrame(frame + (sequence?.cumulatedNegativeFrom ?? 0))
+  return {
+    ...split,
+    kind,
+    host,
+    timeline,
+    fps,
+    place,
+    round: cut.loop && !cut.trimBefore && cut.trimAfter === Infinity ? length : undefined,
+    loudness: muted || timeline.frozen || !place ? undefined : volumeAt(volume, volumeFrame),
+    origin: snapFrame((sequence ? sequence.cumulatedFrom + sequence.relativeFrom : 0) + frame - sinceRound),
+  }
+}

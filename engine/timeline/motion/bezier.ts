@@ -1,0 +1,39 @@
+/** The timing curve of CSS `cubic-bezier()`: y at the x that is asked for. */
+export function bezier(x1: number, y1: number, x2: number, y2: number): (x: number) => number {
+  if (!(x1 >= 0 && x1 <= 1 && x2 >= 0 && x2 <= 1)) throw Error("Easing.bezier(): x1 and x2 must lie between 0 and 1")
+  const ax = 1 + 3 * x1 - 3 * x2
+  const bx = 3 * x2 - 6 * x1
+  const cx = 3 * x1
+  const ay = 1 + 3 * y1 - 3 * y2
+  const by = 3 * y2 - 6 * y1
+  const cy = 3 * y1
+  const xAt = (t: number) => ((ax * t + bx) * t + cx) * t
+  const slopeAt = (t: number) => (3 * ax * t + 2 * bx) * t + cx
+
+  const parameterAt = (x: number) => {
+    let t = x
+    for (let step = 0; step < 8; step++) {
+      const error = xAt(t) - x
+      if (Math.abs(error) < 1e-12) return t
+      const slope = slopeAt(t)
+      if (Math.abs(slope) < 1e-6) break
+      t -= error / slope
+    }
+    // Where the curve is flat, Newton's steps run away; halving always arrives.
+    let low = 0
+    let high = 1
+    for (let step = 0; step < 60; step++) {
+      t = (low + high) / 2
+      if (xAt(t) < x) low = t
+      else high = t
+    }
+    return t
+  }
+
+  return x => {
+    if (x1 === y1 && x2 === y2) return x
+    if (x === 0 || x === 1) return x
+    const t = parameterAt(x)
+    return ((ay * t + by) * t + cy) * t
+  }
+}

@@ -1,0 +1,50 @@
+import { bezier } from "./bezier.ts"
+
+export type EasingFunction = (t: number) => number
+
+const ease = bezier(0.42, 0, 1, 1)
+
+/** Curves for `interpolate`: each leads from 0 at 0 to 1 at 1. */
+export const Easing = {
+  step0: (t: number) => (t > 0 ? 1 : 0),
+  step1: (t: number) => (t >= 1 ? 1 : 0),
+  linear: (t: number) => t,
+  ease: (t: number) => ease(t),
+  quad: (t: number) => t * t,
+  cubic: (t: number) => t * t * t,
+  poly:
+    (n: number): EasingFunction =>
+    t =>
+      t ** n,
+  sin: (t: number) => 1 - Math.cos((t * Math.PI) / 2),
+  circle: (t: number) => 1 - Math.sqrt(1 - t * t),
+  exp: (t: number) => 2 ** (10 * (t - 1)),
+  /** Swings `bounciness` times about the start before it leaves. */
+  elastic(bounciness = 1): EasingFunction {
+    const turns = bounciness * Math.PI
+    return t => 1 - Math.cos((t * Math.PI) / 2) ** 3 * Math.cos(t * turns)
+  },
+  /** Pulls back before it goes. */
+  back:
+    (s = 1.70158): EasingFunction =>
+    t =>
+      t * t * ((s + 1) * t - s),
+  bounce(t: number): number {
+    const strength = 7.5625
+    const length = 2.75
+    if (t < 1 / length) return strength * t * t
+    const [middle, height] = t < 2 / length ? [1.5, 0.75] : t < 2.5 / length ? [2.25, 0.9375] : [2.625, 0.984375]
+    const rest = t - middle / length
+    return strength * rest * rest + height
+  },
+  bezier,
+  in: (easing: EasingFunction): EasingFunction => easing,
+  out:
+    (easing: EasingFunction): EasingFunction =>
+    t =>
+      1 - easing(1 - t),
+  inOut:
+    (easing: EasingFunction): EasingFunction =>
+    t =>
+      t < 0.5 ? easing(t * 2) / 2 : 1 - easing((1 - t) * 2) / 2,
+}

@@ -1,0 +1,93 @@
+import type { SceneComponent, SceneInput } from "@quenlomir/scene"
+import { Component, type ReactNode, useEffect, useLayoutEffect } from "react"
+import type { SceneCodeFailureCode } from "../../contracts/scene-code.ts"
+import { writeErrorLine } from "./console-lines.ts"
+import { emitSceneEvent, installQuenlomirBridge, setSceneClock } from "./quenlomir.ts"
+
+type Failure = { code: SceneCodeFailureCode; message: string }
+
+type Props = {
+  sceneId: string
+  component: SceneComponent
+  input: SceneInput
+  /** Drawn in place of a scene that throws. */
+  card: (failure: Failure) => ReactNode
+}
+
+/** One frame of scene code, between the events by which a supervisor notices a scene that hangs. */
+export function SceneFrame({ sceneId, component: Scene, input, card }: Props) {
+  const { frame, fps } = input
+  startFrame(sceneId, input)
+  setSceneClock(sceneId, frame, fps)
+  return (
+    <>
+      <SceneTime sceneId={sceneId} frame={frame} fps={fps} />
+      <SceneGuard sceneId={sceneId} input={input} card={card}>
+        <Scene {...input} />
+      </SceneGuard>
+      <FrameEnd sceneId={sceneId} frame={frame} />
+    </>
+  )
+}
+
+const started = new Set<string>()
+
+/** React at once draws a second time what threw: that is still the same frame. */
+function startFrame(sceneId: string, { frame, particleTrack }: SceneInput) {
+  const layer = JSON.stringify([sceneId, frame, particleTrack?.layer])
+  if (started.has(layer)) {
+    installQuenlomirBridge().active = sceneId
+    return
+  }
+  started.add(layer)
+  queueMicrotask(() => started.delete(layer))
+  emitSceneEvent({ type: "frame-start", sceneId, frame })
+}
+
+/**
+ * Under transitions several scenes render before the effects of the first one run. Standing before the scene, this sets
+ * its time again for them, so that what it draws there is the same as when it is alone on the page.
+ */
+function SceneTime({ sceneId, frame, fps }: { sceneId: string; frame: number; fps: number }) {
+  useLayoutEffect(() => setSceneClock(sceneId, frame, fps))
+  return null
+}
+
+function FrameEnd({ sceneId, frame }: { sceneId: string; frame: number }) {
+  // The effects of all layers run in one go; only after the last one nothing can hang any more.
+  useEffect(() => queueMicrotask(() => emitSceneEvent({ type: "frame-end", sceneId, frame })))
+  return null
+}
+
+type GuardProps = Omit<Props, "component"> & { children: ReactNode }
+type GuardState = { input: SceneInput; failure?: Failure }
+
+/** Keeps the film going when a scene throws. The next frame tries again: no frame depends on the one before. */
+class SceneGuard extends Component<GuardProps, GuardState> {
+  override state: GuardState = { input: this.props.input }
+
+  static getDerivedStateFromProps({ input }: GuardProps, state: GuardState): GuardState | null {
+    return input === state.input ? null : { input, failure: undefined }
+  }
+
+  static getDerivedStateFromError(error: unknown): Partial<GuardState> {
+    return { failure: failureOf(error) }
+  }
+
+  override componentDidCatch(error: unknown) {
+    const stack = error instanceof Error ? error.stack : undefined
+    writeErrorLine({ sceneId: this.props.sceneId, ...failureOf(error), stack })
+  }
+
+  override render() {
+    const { failure } = this.state
+    return failure ? this.props.card(failure) : this.props.children
+  }
+}
+
+const DENIED = "CODE_SCENE_PERMISSION_DENIED"
+
+function failureOf(error: unknown): Failure {
+  const message = error instanceof Error ? error.message : String(error)
+  return { code: message.startsWith(DENIED) ? DENIED : "CODE_SCENE_RENDER_ERROR", message }
+}

@@ -1,0 +1,1 @@
+export * as p5 from "p5"

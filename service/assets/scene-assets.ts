@@ -1,0 +1,31 @@
+// The pictures and clips that scenes name. There is no asset store yet: works that name none compile, all others are
+// refused instead of losing their pictures without a word.
+import type { ClipMediaAsset, SceneMediaAsset } from "../../contracts/project.ts"
+import { safeId } from "../workspace/ids.ts"
+
+type Selections = Record<string, { assetId: string }>
+type ClipScene = { id: string; clip?: { assetId?: string } | null }
+
+const unavailable = (assetId: string) =>
+  Object.assign(new Error(`素材库还不可用，取不到素材 ${assetId}`), { status: 400 })
+
+export async function resolveSceneAssets(
+  sceneAssets: Selections = {},
+  jobId: string,
+  slotAssets: Selections = {},
+): Promise<Record<string, SceneMediaAsset>> {
+  safeId(jobId)
+  const [first] = [...Object.values(sceneAssets), ...Object.values(slotAssets)]
+  if (first) throw unavailable(first.assetId)
+  return {}
+}
+
+export async function resolveVideoClips(
+  scenes: readonly ClipScene[] = [],
+  jobId: string,
+): Promise<Record<string, ClipMediaAsset>> {
+  safeId(jobId)
+  const assetId = scenes.find(({ clip }) => clip?.assetId)?.clip?.assetId
+  if (assetId) throw unavailable(assetId)
+  return {}
+}

@@ -1,0 +1,86 @@
+// The floors that hold for one work: those of its genre and style over the global ones, its own overrides over both.
+import { type FloorGroup, perceptualConfig } from "./floors-table.ts"
+
+export type FloorDiagnostic = {
+  code: "FLOOR_NOT_OVERRIDABLE" | "STYLE_FLOOR_INVALID"
+  path: string
+  tier: "hard"
+  severity: "error"
+  message: string
+  hint: string
+}
+
+export type StyleFloorResolution = {
+  floors: Record<string, FloorGroup>
+  /** Before the work's own overrides. */
+  defaults: Record<string, FloorGroup>
+  genre: string | null
+  diagnostics: FloorDiagnostic[]
+}
+
+type Fields = Record<string, any>
+
+const COUNTS = ["maxHardCuts", "maxCount"]
+const MESSAGES = {
+  FLOOR_NOT_OVERRIDABLE: "hard 规则不可通过 styleFloors 覆盖。",
+  STYLE_FLOOR_INVALID: "styleFloors 字段或数值无效。",
+}
+
+/** A bad override is reported and leaves the floor as it was. */
+export function resolveStyleFloors(project: unknown = {}, settings: unknown = {}): StyleFloorResolution {
+  const film = isRecord(project) ? project : {}
+  const given = isRecord(settings) ? settings : {}
+  const own: Fields = isRecord(film.settings) ? film.settings : {}
+  const chosen = (field: string) => given[field] ?? own[field] ?? film[field] ?? null
+
+  const { byGenre, byProfile } = perceptualConfig
+  const floors = structuredClone(perceptualConfig.floors)
+  const diagnostics: FloorDiagnostic[] = [...(film.styleFloorDiagnostics ?? [])]
+  const apply = (layer: unknown, path: string) => diagnostics.push(...applyLayer(floors, layer, path))
+
+  const genre = chosen("genre")
+  if (Object.hasOwn(byGenre, genre ?? "")) apply(byGenre[genre], "byGenre")
+  if (chosen("visualStyle") === "typography" && chosen("typographyPreset") === "poetry") {
+    apply(byProfile["typography.poetry"], "byProfile")
+  }
+  const defaults = structuredClone(floors)
+  apply(own.styleFloors, "project.settings.styleFloors")
+  apply(given.styleFloors, "settings.styleFloors")
+  return { floors, defaults, genre, diagnostics }
+}
+
+/** Every layer is held against the global floors, so that none can unlock what another may not change. */
+function applyLayer(floors: Record<string, FloorGroup>, layer: unknown, path: string): FloorDiagnostic[] {
+  if (layer === undefined) return []
+  if (!isRecord(layer)) return [diagnostic("STYLE_FLOOR_INVALID", path)]
+  const global = perceptualConfig.floors
+  return Object.entries(layer).flatMap(([name, values]) => {
+    const place = `${path}.${name}`
+    if (!Object.hasOwn(global, name)) return diagnostic("STYLE_FLOOR_INVALID", place)
+    if (global[name].tier !== "style") return diagnostic("FLOOR_NOT_OVERRIDABLE", place)
+    if (!isRecord(values)) return diagnostic("STYLE_FLOOR_INVALID", place)
+    return Object.entries(values).flatMap(([key, value]) => {
+      if (key === "tier") return diagnostic("FLOOR_NOT_OVERRIDABLE", `${place}.${key}`)
+      if (!Object.hasOwn(global[name], key) || !isFloor(key, value, global[name][key])) {
+        return diagnostic("STYLE_FLOOR_INVALID", `${place}.${key}`)
+      }
+      floors[name][key] = value
+      return []
+    })
+  })
+}
+
+function isFloor(key: string, value: unknown, declared: unknown): value is number | boolean {
+  if (typeof declared === "boolean") return typeof value === "boolean"
+  if (COUNTS.includes(key)) return Number.isInteger(value) && (value as number) >= 0
+  return Number.isFinite(value) && (value as number) > 0
+}
+
+function diagnostic(code: FloorDiagnostic["code"], path: string): FloorDiagnostic {
+  const hint = "只设置已声明的 style 数值；hard 下限始终保留。"
+  return { code, path, tier: "hard", severity: "error", message: MESSAGES[code], hint }
+}
+
+function isRecord(value: unknown): value is Fields {
+  return typeof value === "object" && value !== null && !Array.isArray(value)
+}

@@ -1,0 +1,1 @@
+export { themeableScenes } from "./themeable-scenes.ts"

@@ -1,0 +1,34 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { jobPath } from "../workspace/job-store.ts"
+import { REVIEW_VERSION, type Review, reviewFileSchema } from "./note-model.ts"
+import { reviewError } from "./note-rules.ts"
+
+export const reviewFile = (jobId: string) => join(jobPath(jobId), "review.json")
+
+/** The notes as stored. A damaged file is never repaired by reading it: it holds what the user wrote. */
+export async function readInternalReview(jobId: string): Promise<Review> {
+  let text: string
+  try {
+    text = await readFile(reviewFile(jobId), "utf8")
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return { version: REVIEW_VERSION, notes: [] }
+    throw error
+  }
+  const { data, error } = reviewFileSchema.safeParse(parse(text))
+  if (data) return data
+  const [list, index, field] = error.issues[0].path
+  const message =
+    list === "notes" && typeof index === "number"
+      ? `review.json 第 ${index + 1} 条批注的 ${String(field ?? "内容")} 不合约定，请修正或删除后重试`
+      : "review.json 需要 {version: 1, notes: [...]}，请修正或删除后重试"
+  throw reviewError(message, 422)
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw reviewError("review.json 不是有效 JSON，请修正或删除后重试", 422)
+  }
+}

@@ -1,0 +1,88 @@
+// What a work's notes are: the records of review.json and what an agent may say about them.
+import * as z from "zod"
+import type { NoteStatus } from "../../contracts/note-status.ts"
+
+export const REVIEW_VERSION = 1
+export const NOTE_SCOPES = ["moment", "sentence", "scene", "range"] as const
+/** In code points. */
+export const MAX_REPLY = 500
+
+/** The moves that an agent may make. The user may set any status. */
+export const NOTE_TRANSITIONS: Record<NoteStatus, readonly NoteStatus[]> = {
+  open: ["queued", "working", "done", "wontfix"],
+  queued: ["open", "working", "done", "wontfix"],
+  working: ["open", "queued", "done", "wontfix"],
+  done: ["open", "queued"],
+  wontfix: ["open", "queued"],
+}
+
+/** What a hand-off to an agent changes on a note. */
+export const HANDOFF_FIELDS = ["status", "agentReply", "focus", "beforeRef", "handledAt", "undoneAt"] as const
+
+const seconds = z.number().min(0)
+const nonEmpty = z.string().min(1)
+
+/** Where playback returns after a change: a whole-film second, a scene or both. */
+export const focusSchema = z
+  .object({ atSeconds: seconds.optional(), sceneId: z.string().trim().min(1).max(100).optional() })
+  .refine(({ atSeconds, sceneId }) => atSeconds !== undefined || sceneId !== undefined)
+
+const statusSchema = z.enum(["open", "queued", "working", "done", "wontfix"] satisfies NoteStatus[])
+
+const noteSchema = z.object({
+  id: z.string().regex(/^n\d+$/),
+  render: z.string(),
+  t: seconds,
+  start: seconds,
+  end: seconds,
+  scope: z.enum(NOTE_SCOPES),
+  sceneId: z.string().nullable(),
+  sentenceId: z.union([z.string(), z.number()]).nullable(),
+  offset: seconds,
+  rect: z.tuple([z.number(), z.number(), z.number(), z.number()]).nullable(),
+  kind: z.enum(["text", "visual", "pace", "audio", "other"]),
+  note: z.string().regex(/\S/),
+  status: statusSchema,
+  element: z.object({ text: nonEmpty, sceneId: nonEmpty, propPath: nonEmpty.optional() }).optional(),
+  hints: z
+    .array(
+      z.object({
+        type: z.literal("hyperframes.clip"),
+        id: z.string().nullable(),
+        start: z.number().nullable(),
+        duration: z.number().nullable(),
+        track: z.number().nullable(),
+        file: z.string(),
+        line: z.number(),
+      }),
+    )
+    .optional(),
+  agentReply: z.string().optional(),
+  focus: focusSchema.optional(),
+  beforeRef: z.string().optional(),
+  handledAt: z.string().optional(),
+  undoneAt: z.string().optional(),
+})
+
+/** Older notes know a single time. */
+function withRange(note: unknown): unknown {
+  if (typeof note !== "object" || note === null || Array.isArray(note)) return note
+  const { t, start = t, end = start, scope = "moment" } = note as Record<string, unknown>
+  return { ...note, start, end, scope }
+}
+
+export const reviewFileSchema = z.object({
+  version: z.literal(REVIEW_VERSION),
+  notes: z.array(z.preprocess(withRange, noteSchema)),
+})
+
+export type Review = z.infer<typeof reviewFileSchema>
+export type ReviewNote = z.infer<typeof noteSchema>
+export type NoteFocus = z.infer<typeof focusSchema>
+
+export interface AgentNoteUpdate {
+  id: string
+  status?: NoteStatus
+  agentReply?: string
+  focus?: NoteFocus
+}

@@ -1,0 +1,44 @@
+// The notes of a work, whoever reads or changes them. The open notes file beside the user's sources is not followed yet:
+// what is stored here is all there is.
+import { writeJson } from "../workspace/common.ts"
+import { withFileLock } from "../workspace/file-lock.ts"
+import { readInternalReview, reviewFile } from "./note-file.ts"
+import { type Review, type ReviewNote, reviewFileSchema } from "./note-model.ts"
+
+export { noteSeconds } from "../../contracts/note-time.ts"
+
+export const readReview = (jobId: string): Promise<Review> => readInternalReview(jobId)
+
+/** The last transaction of each work in this process: the lock between processes keeps no order. */
+const queues = new Map<string, Promise<unknown>>()
+
+/** Not to be entered again from inside its action. */
+export function transaction<T>(jobId: string, action: () => Promise<T>): Promise<T> {
+  const file = reviewFile(jobId)
+  const locked = () => withFileLock(`${file}.lock`, action)
+  const next = (queues.get(file) ?? Promise.resolve()).then(locked, locked)
+  queues.set(file, next)
+  const forget = () => {
+    if (queues.get(file) === next) queues.delete(file)
+  }
+  next.then(forget, forget)
+  return next
+}
+
+/** The one way to change notes. A change that throws leaves everything as it was. */
+export async function mutate<T>(jobId: string, change: (review: Review) => T): Promise<T> {
+  const result = await transaction(jobId, async () => {
+    const review = await readInternalReview(jobId)
+    const changed = change(review)
+    await writeJson(reviewFile(jobId), reviewFileSchema.parse(review))
+    return changed
+  })
+  // After the lock is free: the agent sheet reads the notes.
+  const { writeJobBrief } = await import("../workspace/job-brief.ts")
+  await writeJobBrief(jobId).catch(() => {})
+  return result
+}
+
+export function noteRange({ t, start = t, end = start }: Pick<ReviewNote, "t" | "start" | "end">): string {
+  return end > start ? `${start.toFixed(2)}–${end.toFixed(2)}` : start.toFixed(2)
+}

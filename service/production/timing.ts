@@ -1,0 +1,142 @@
+// The rules between a timed narration and the film: how long it becomes, whether that is allowed, and what is said about
+// it.
+import { absoluteCaptions, getTimelineSegments, type TransitionNotice } from "../../contracts/compile-transitions.ts"
+import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import type { VideoSettings } from "../../contracts/settings.ts"
+import type { CompiledTimeline } from "../../contracts/transitions.ts"
+import type { RenderBoard, RenderSettings } from "../scenes/registry.ts"
+import { BRAND_OUTRO_CONFIG } from "../workspace/outro-config.ts"
+
+export type BrandOutro = NonNullable<VideoProject["brandOutro"]>
+export type TimelinePlan = {
+  brandOutro?: BrandOutro
+  contentDurationInFrames: number
+  outroDurationInFrames: number
+  totalDurationInFrames: number
+  contentSeconds: number
+  outroSeconds: number
+  totalSeconds: number
+}
+export type SceneStill = { scene: string; frame: number; file: string }
+export type CompilationReport = {
+  voiceMuted?: true
+  timeline?: CompiledTimeline
+  transitionNotices?: TransitionNotice[]
+}
+
+type OutroSettings = {
+  fps: number
+  brandOutro?: VideoSettings["brandOutro"]
+  brandOutroCustom?: unknown
+  brandOutroMadeWith?: boolean
+}
+type Model = Pick<VideoProject, "scenes" | "timeline">
+
+/** The user's own outro and the product's are drawn to this length, whatever the variant says. */
+const DRAWN_OUTRO_SECONDS = 4.9
+/** Encoding may add a little to a film. */
+const BUDGET_MARGIN = 0.15
+
+export function getBrandOutro(settings: OutroSettings): BrandOutro | undefined {
+  const { fps, brandOutro, brandOutroCustom, brandOutroMadeWith } = settings
+  if (!brandOutro || brandOutro === "off") return undefined
+  const variant = BRAND_OUTRO_CONFIG.variants.find(({ id }) => id === brandOutro)
+  if (!variant) throw new Error("请选择支持的品牌片尾")
+  const seconds = brandOutroCustom || brandOutroMadeWith ? DRAWN_OUTRO_SECONDS : variant.durationSeconds
+  const { id, version } = variant as Pick<BrandOutro, "version"> & { id: BrandOutro["variant"] }
+  return { variant: id, version, durationInFrames: Math.floor(fps * seconds) }
+}
+
+/** Transitions are not known here: those that overlap make the compiled film shorter. */
+export function getTimelinePlan(
+  scenes: readonly Pick<TimedScene, "durationInFrames">[],
+  settings: OutroSettings,
+): TimelinePlan {
+  const brandOutro = getBrandOutro(settings)
+  const contentDurationInFrames = scenes.reduce((sum, { durationInFrames }) => sum + durationInFrames, 0)
+  const outroDurationInFrames = brandOutro?.durationInFrames ?? 0
+  const totalDurationInFrames = contentDurationInFrames + outroDurationInFrames
+  return {
+    ...(brandOutro && { brandOutro }),
+    contentDurationInFrames,
+    outroDurationInFrames,
+    totalDurationInFrames,
+    contentSeconds: contentDurationInFrames / settings.fps,
+    outroSeconds: outroDurationInFrames / settings.fps,
+    totalSeconds: totalDurationInFrames / settings.fps,
+  }
+}
+
+export function validateTimelineBudget<Plan extends TimelinePlan>(
+  plan: Plan,
+  { maxDurationSeconds }: { maxDurationSeconds?: number | null },
+): Plan {
+  const { contentSeconds, outroSeconds, totalSeconds, brandOutro } = plan
+  if (!maxDurationSeconds || totalSeconds <= maxDurationSeconds - BUDGET_MARGIN) return plan
+  const total = totalSeconds.toFixed(1)
+  const length = brandOutro
+    ? `当前内容 ${contentSeconds.toFixed(1)} 秒，加品牌片尾 ${outroSeconds.toFixed(1)} 秒，共 ${total} 秒`
+    : `当前旁白与停留合计 ${total} 秒`
+  const remedy = "请缩短旁白、提高语速或关闭品牌片尾后重新生成；声音缓存已保留。"
+  throw new Error(`${length}，超过 ${maxDurationSeconds} 秒上限。${remedy}`)
+}
+
+type BoardScene = RenderBoard["scenes"][number]
+
+const isPureVisual = ({ narration, durationMode, fixedSeconds }: BoardScene) =>
+  !narration?.trim() && durationMode === "fixed" && typeof fixedSeconds === "number" && fixedSeconds > 0
+
+/** Scenes without a word to say last as long as they ask for; only the others are voiced. */
+export async function timeScenesWithPureVisual<Board extends Pick<RenderBoard, "scenes">>(
+  board: Board,
+  settings: { fps: number } & Partial<Pick<RenderSettings, "narration" | "sceneHolds">>,
+  timeSpoken: (board: Board) => Promise<TimedScene[]>,
+): Promise<TimedScene[]> {
+  const { fps, narration, sceneHolds = {} } = settings
+  const spoken = board.scenes.filter(scene => !isPureVisual(scene))
+  if (!narration || spoken.length === board.scenes.length) return timeSpoken(board)
+
+  const timed = spoken.length ? await timeSpoken({ ...board, scenes: spoken }) : []
+  const next = timed.values()
+  return board.scenes.map(scene => {
+    if (!isPureVisual(scene)) return next.next().value as TimedScene
+    const seconds = scene.fixedSeconds! + (sceneHolds[scene.id] ?? 0)
+    return { ...scene, sentences: [], audioSrc: "", captions: [], durationInFrames: Math.ceil(seconds * fps) }
+  })
+}
+
+/** A little after its middle, a scene has usually shown what it has to show. */
+export function getSceneThumbnailFrames(model: Model): SceneStill[] {
+  const segments = getTimelineSegments(model)
+  return model.scenes.map(({ id, durationInFrames }, i) => ({
+    scene: id,
+    frame: segments[i].start + Math.min(durationInFrames - 1, Math.round(durationInFrames * 0.55)),
+    file: `scene-${String(i + 1).padStart(2, "0")}.jpg`,
+  }))
+}
+
+export function getCompilationReport(
+  model: Pick<VideoProject, "voiceMuted" | "timeline"> & { transitionNotices?: TransitionNotice[] },
+): CompilationReport {
+  const { voiceMuted, timeline, transitionNotices } = model
+  return {
+    ...(voiceMuted && { voiceMuted }),
+    ...(timeline && { timeline }),
+    ...(transitionNotices?.length && { transitionNotices }),
+  }
+}
+
+/** The text of captions.srt. */
+export function toSrt(model: Model & Pick<VideoProject, "fps">): string {
+  const stamp = (frame: number) => srtStamp(Math.round((frame / model.fps) * 1000))
+  return absoluteCaptions(model)
+    .map(({ text, start, end }, i) => `${i + 1}\n${stamp(start)} --> ${stamp(end)}\n${text}\n`)
+    .join("\n")
+}
+
+function srtStamp(milliseconds: number): string {
+  const part = (unit: number, wrap = Number.POSITIVE_INFINITY) =>
+    String(Math.floor(milliseconds / unit) % wrap).padStart(2, "0")
+  const rest = String(milliseconds % 1000).padStart(3, "0")
+  return `${part(3_600_000)}:${part(60_000, 60)}:${part(1000, 60)},${rest}`
+}

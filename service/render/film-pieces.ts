@@ -1,0 +1,97 @@
+// Encoded pieces of a film: checked, cut and joined as they are, without encoding them again.
+import { rm, writeFile } from "node:fs/promises"
+import { run } from "../workspace/common.ts"
+import { sideBySide } from "./side-by-side.ts"
+
+const TIME_LIMIT_MS = 600_000
+/** How many files are looked at side by side. */
+export const PROBES = 8
+
+type Size = { width: number; height: number }
+
+const PROBE = [
+  ...["-v", "error", "-count_packets", "-select_streams", "v:0", "-show_data_hash", "SHA256", "-show_entries"],
+  ...["stream=codec_name,width,height,nb_read_packets,extradata_hash", "-of", "json"],
+]
+
+/**
+ * Null for a file that is not exactly the expected piece. Only pieces with equal fingerprints, those of their parameter
+ * sets, play on after each other.
+ */
+export async function probeSegment(file: string, frames: number, { width, height }: Size): Promise<string | null> {
+  try {
+    const [stream] = JSON.parse((await run("ffprobe", [...PROBE, file])).stdout).streams
+    const isWhole = stream.codec_name === "h264" && Number(stream.nb_read_packets) === frames
+    return isWhole && stream.width === width && stream.height === height ? stream.extradata_hash || "none" : null
+  } catch {
+    return null
+  }
+}
+
+/** The number of packets by the kind of stream. */
+export async function countPackets(file: string): Promise<{ video?: number; audio?: number }> {
+  const entries = ["-show_entries", "stream=codec_type,nb_read_packets", "-of", "json"]
+  const { stdout } = await run("ffprobe", ["-v", "error", "-count_packets", ...entries, file])
+  const { streams } = JSON.parse(stdout) as { streams: { codec_type: string; nb_read_packets?: string }[] }
+  return Object.fromEntries(streams.map(stream => [stream.codec_type, Number(stream.nb_read_packets ?? 0)]))
+}
+
+export async function concatSegments(files: string[], track: string | null, output: string): Promise<void> {
+  const list = `${output}.segments.txt`
+  const inputs = ["-f", "concat", "-safe", "0", "-auto_convert", "0", "-i", list, ...(track ? ["-i", track] : [])]
+  const sound = track ? ["-map", "1:a:0", "-c:a", "copy"] : []
+  const args = [...inputs, "-map", "0:v:0", ...sound, "-c:v", "copy", "-movflags", "+faststart", output]
+  try {
+    await writeFile(list, await joinList(files))
+    await run("ffmpeg", ["-v", "error", "-y", ...args], { timeout: TIME_LIMIT_MS })
+  } finally {
+    await rm(list, { force: true })
+  }
+}
+
+/**
+ * Files round their length to milliseconds, and pieces cut out of a run begin late by the frames that their encoder
+ * reordered. With the lengths of the pictures themselves every piece begins exactly where the one before it ends.
+ */
+async function joinList(files: string[]): Promise<string> {
+  const lengths: (number | null)[] = []
+  await sideBySide(files.keys(), PROBES, async index => {
+    lengths[index] = await pictureSeconds(files[index])
+  })
+  let end = 0
+  const lines = files.map((file, index) => {
+    const seconds = lengths[index]
+    if (!seconds) return `file ${quoted(file)}\n`
+    const start = end
+    end += seconds
+    // Rounded where it ends, so that what is lost does not add up.
+    return `file ${quoted(file)}\nduration ${(Number(end.toFixed(6)) - Number(start.toFixed(6))).toFixed(6)}\n`
+  })
+  return lines.join("")
+}
+
+/** Null when the file is none; joining says so. */
+async function pictureSeconds(file: string): Promise<number | null> {
+  try {
+    const entries = ["-show_entries", "stream=duration_ts,time_base", "-of", "json"]
+    const { stdout } = await run("ffprobe", ["-v", "error", "-select_streams", "v:0", ...entries, file])
+    const [{ duration_ts, time_base }] = JSON.parse(stdout).streams
+    const [numerator, denominator] = time_base.split("/")
+    return (duration_ts * numerator) / denominator
+  } catch {
+    return null
+  }
+}
+
+/** A quoted text cannot hold an apostrophe: it stands between two of them. */
+const quoted = (file: string) => `'${file.replaceAll("'", "'\\''")}'`
+
+export type Cut = { input: string; output: string; firstFrame: number; frames: number; fps: number }
+
+/** Takes out frames that begin with a forced key frame. Half a frame later, so that no rounding finds the one before. */
+export async function cutPiece(cut: Cut, env: NodeJS.ProcessEnv): Promise<void> {
+  const { input, output, firstFrame, frames, fps } = cut
+  const from = ["-v", "error", "-y", "-ss", String((firstFrame + 0.5) / fps), "-i", input, "-map", "0:v:0"]
+  const copy = ["-frames:v", String(frames), "-c:v", "copy", "-avoid_negative_ts", "make_zero", output]
+  await run("ffmpeg", [...from, ...copy], { env, timeout: TIME_LIMIT_MS })
+}

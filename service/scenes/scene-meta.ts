@@ -1,0 +1,45 @@
+import { parseTsx, type TsxNode } from "./tsx-tree.ts"
+
+/** What a scene module exports as `meta`, read without running the module; null when it exports none. */
+export function readSceneMeta(source: string): unknown {
+  if (!source.includes("meta")) return null
+  for (const statement of parseTsx(source).program.body) {
+    if (statement.type !== "ExportNamedDeclaration" || statement.declaration?.type !== "VariableDeclaration") continue
+    const meta = statement.declaration.declarations.find(({ id }: TsxNode) => id.name === "meta")
+    if (meta?.init) return literalValue(meta.init)
+  }
+  return null
+}
+
+function literalValue(node: TsxNode | null): unknown {
+  switch (node?.type) {
+    case "ParenthesizedExpression":
+    case "TSAsExpression":
+    case "TSSatisfiesExpression":
+      return literalValue(node.expression)
+    case "Literal":
+      // Regular expressions and big integers are literals too, but no data.
+      if (node.value === null ? node.raw === "null" : typeof node.value !== "bigint" && !node.regex) return node.value
+      break
+    case "TemplateLiteral":
+      if (node.quasis.length === 1) return node.quasis[0].value.cooked
+      break
+    case "UnaryExpression":
+      if (node.operator === "-") return -(literalValue(node.argument) as number)
+      break
+    case "ArrayExpression":
+      return node.elements.map(literalValue)
+    case "ObjectExpression":
+      return Object.fromEntries(node.properties.map(member))
+  }
+  throw new Error("meta 只能写字面量，不能引用变量或调用函数")
+}
+
+function member(property: TsxNode): [name: string, value: unknown] {
+  const { type, kind, method, shorthand, computed, key, value } = property
+  const name = key?.type === "Identifier" ? key.name : key?.value
+  if (type !== "Property" || kind !== "init" || method || shorthand || computed || typeof name !== "string") {
+    throw new Error("meta 只能写字面量")
+  }
+  return [name, literalValue(value)]
+}

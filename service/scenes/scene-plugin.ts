@@ -1,0 +1,121 @@
+// What a scene bundle is made of: where each of its imports comes from.
+import { realpathSync } from "node:fs"
+import { readFile } from "node:fs/promises"
+import { basename, isAbsolute, join, relative, resolve, sep } from "node:path"
+import type { Plugin } from "esbuild"
+import { appDir, unpackedPath } from "../workspace/paths.ts"
+import { importVerdict, packageName, SCENE_CODE_HOST_LIBRARIES, SCENE_CODE_RUNTIME_PACKAGE } from "./scene-rules.ts"
+
+export const physicalShim = () => unpackedPath(join(appDir(), "service/scenes/scene-shim.ts"))
+export const wasmGuard = () => unpackedPath(join(appDir(), "service/scenes/quenlomir-wasm-guard-1.ts"))
+
+export function realFolder(folder: string): string {
+  try {
+    return realpathSync(folder)
+  } catch {
+    return resolve(folder)
+  }
+}
+
+export const isInside = (folder: string, path: string) => {
+  const way = relative(folder, path)
+  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+}
+
+const HOST = "quenlomir-host"
+const RUNTIME = "quenlomir-runtime"
+const INJECTED = "quenlomir-injected"
+export const GENERATED = /^quenlomir-(host|runtime|injected):/
+/** Marks the plugin's own questions to the resolver. */
+const NESTED = Symbol("nested")
+
+export type PluginOptions = {
+  packageDir?: string | null
+  packages: ReadonlySet<string>
+  /** Receives the host libraries that are imported. */
+  used: Set<string>
+  guardFile: string
+}
+
+export function sceneCodePlugin({ packageDir, packages, used, guardFile }: PluginOptions): Plugin {
+  const installed = packageDir ? realFolder(join(packageDir, "node_modules")) : null
+  const injected = [physicalShim(), guardFile]
+  return {
+    name: "quenlomir-scene-code",
+    setup(build) {
+      build.onResolve({ filter: /.*/ }, async args => {
+        const { path, importer, namespace, resolveDir, kind } = args
+        if (args.pluginData === NESTED || namespace === INJECTED || injected.includes(importer)) return undefined
+        if (kind === "entry-point") {
+          // Under a name of their own, or every bundle would tell where the application and the scene lie.
+          return injected.includes(path) ? { path: basename(path), namespace: INJECTED, pluginData: path } : undefined
+        }
+        if (SCENE_CODE_HOST_LIBRARIES.includes(path)) {
+          used.add(path)
+          return { path, namespace: HOST }
+        }
+        if (path === SCENE_CODE_RUNTIME_PACKAGE) return { path: "index.ts", namespace: RUNTIME }
+        if (/\.wasm\?/i.test(path)) {
+          return refuse("CODE_WASM_FORBIDDEN", `${path}（WASM 只能作为随库打包的文件导入，不能带查询串或网络地址）`)
+        }
+
+        const isBare = !/^[./]/.test(path)
+        if (namespace === RUNTIME) return refuse("CODE_IMPORT_FORBIDDEN", `${path}；运行时包不应再导入其他模块`)
+        const fromPackage = installed !== null && isInside(installed, importer)
+        if (isBare || !fromPackage) {
+          const own = isBare ? new Set([packageName(path)]) : new Set<string>()
+          const verdict = importVerdict(path, fromPackage ? own : isBare ? packages : new Set())
+          if (verdict) return refuse("CODE_IMPORT_FORBIDDEN", `${verdict.message}；${verdict.hint}`)
+        }
+        if (!installed)
+          return refuse("CODE_IMPORT_FORBIDDEN", `${path} 需要幕代码目录 package.json 与本机 node_modules`)
+
+        const found = await build.resolve(path, { importer, namespace, resolveDir, kind, pluginData: NESTED })
+        if (found.errors.length) {
+          if (!isBare) return { errors: [{ text: found.errors[0].text }] }
+          return refuse("CODE_IMPORT_FORBIDDEN", `${path} 没有安装在幕代码目录里；先在该目录本机安装，再导入`)
+        }
+        if (!isInside(installed, found.path)) {
+          return refuse("CODE_IMPORT_FORBIDDEN", `${path} 必须安装在幕代码目录的 node_modules 里`)
+        }
+        return { path: found.path, namespace: found.namespace, suffix: found.suffix, sideEffects: found.sideEffects }
+      })
+
+      build.onLoad({ filter: /.*/, namespace: INJECTED }, async ({ pluginData }) => ({
+        contents: await readFile(pluginData, "utf8"),
+        loader: "ts",
+      }))
+      build.onLoad({ filter: /.*/, namespace: RUNTIME }, async () => ({
+        contents: await readFile(join(appDir(), "packages/scene/index.ts"), "utf8"),
+        loader: "ts",
+      }))
+      build.onLoad({ filter: /.*/, namespace: HOST }, ({ path }) => ({ contents: hostModule(path), loader: "js" }))
+      if (installed) {
+        build.onLoad({ filter: /\.[cm]?js$/, namespace: "file" }, async ({ path }) => {
+          if (!isInside(installed, path) || isInside(join(installed, "p5"), path)) return undefined
+          const text = await readFile(path, "utf8")
+          return isP5Addon(text) ? { contents: `import p5 from "p5";\n${text}`, loader: "js" } : undefined
+        })
+      }
+    },
+  }
+}
+
+const refuse = (code: string, text: string) => ({ errors: [{ text: `${code}: ${text}` }] })
+
+/** Takes the page's own instance when the bundle is evaluated. */
+function hostModule(specifier: string): string {
+  const name = JSON.stringify(specifier)
+  return `const library = globalThis.__quenlomir?.libs?.[${name}]
+if (!library) throw new Error(${JSON.stringify(`CODE_LIBRARY_UNAVAILABLE: 宿主未加载 ${specifier}`)})
+module.exports = library
+`
+}
+
+/** An ES module that extends p5 and expects to find it as a global of the page. */
+function isP5Addon(text: string): boolean {
+  const extendsP5 = /\bp5\s*\.\s*(prototype|register\w+|instance)\b/.test(text)
+  const bindsP5 =
+    /\bimport\s+(\*\s*as\s+)?p5\b|\bimport\b[^;'"]*[{,]\s*(\w+\s+as\s+)?p5\s*[,}]|\b(const|let|var|class|function)\s+p5\b/
+  return extendsP5 && !bindsP5.test(text) && /^\s*(import|export)\b/m.test(text)
+}

@@ -1,0 +1,347 @@
+// Every isolated render session has a web origin of its own: the render page, and of the public folder only what the
+// session's film may use. Content of other works stays out of reach of its scene code.
+import { randomBytes } from "node:crypto"
+import { createReadStream } from "node:fs"
+import { readFile, stat } from "node:fs/promises"
+import {
+  createServer,
+  type IncomingMessage,
+  type OutgoingHttpHeaders,
+  type Server,
+  type ServerResponse,
+} from "node:http"
+import type { AddressInfo } from "node:net"
+import { extname, join } from "node:path"
+import { pipeline } from "node:stream/promises"
+import { externalResourceCsp } from "../outside/network-policy.ts"
+import { isPathInside } from "../workspace/mcp-paths.ts"
+import { SCENE_CODE_WASM_PATTERN } from "./scene-code.ts"
+
+const SCRIPTS = "script-src 'self' 'report-sample'"
+const IMAGES = "img-src 'self' data: blob:"
+const MEDIA = "media-src 'self' blob:"
+
+/** Refused scripts report their beginning, by which the page tells a library's harmless probe from evaluated code. */
+export const SCENE_RUNNER_CSP = [
+  "default-src 'none'",
+  SCRIPTS,
+  "style-src 'self' 'unsafe-inline'",
+  IMAGES,
+  MEDIA,
+  "font-src 'self' data:",
+  "connect-src 'none'",
+  "worker-src 'none'",
+  "object-src 'none'",
+  "frame-src 'none'",
+  "base-uri 'none'",
+  "form-action 'none'",
+].join("; ")
+
+export const SECURITY_HEADERS: Readonly<Record<string, string>> = {
+  "X-Content-Type-Options": "nosniff",
+  "Referrer-Policy": "no-referrer",
+  "Cache-Control": "no-store",
+}
+
+export const TYPES: Readonly<Record<string, string>> = {
+  ".html": "text/html; charset=utf-8",
+  ".htm": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".mjs": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".json": "application/json; charset=utf-8",
+  ".map": "application/json; charset=utf-8",
+  ".txt": "text/plain; charset=utf-8",
+  ".vtt": "text/vtt; charset=utf-8",
+  ".wasm": "application/wasm",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".jpg": "image/jpeg",
+  ".jpeg": "image/jpeg",
+  ".gif": "image/gif",
+  ".webp": "image/webp",
+  ".avif": "image/avif",
+  ".bmp": "image/bmp",
+  ".ico": "image/x-icon",
+  ".woff": "font/woff",
+  ".woff2": "font/woff2",
+  ".ttf": "font/ttf",
+  ".otf": "font/otf",
+  ".mp3": "audio/mpeg",
+  ".wav": "audio/wav",
+  ".m4a": "audio/mp4",
+  ".aac": "audio/aac",
+  ".ogg": "audio/ogg",
+  ".opus": "audio/ogg",
+  ".flac": "audio/flac",
+  ".mp4": "video/mp4",
+  ".m4v": "video/mp4",
+  ".mov": "video/quicktime",
+  ".webm": "video/webm",
+}
+
+const MAX_DENIED = 200
+const MAX_DENIED_PATH = 160
+
+export type PublicAllowlist = { prefixes: string[]; files: Set<string>; allows(path: string): boolean }
+
+export type SceneRequests = {
+  served: number
+  sourceMapsWithheld: number
+  denied: { path: string; reason: string }[]
+}
+
+export type SceneServer = {
+  origin: string
+  serveUrl: string
+  /** Changes while the server answers. */
+  requests: SceneRequests
+  allow: PublicAllowlist
+  wasm: boolean
+  setFrameProxyPort(port: number): string
+  close(): Promise<void>
+}
+
+type SceneProject = { scenes?: readonly { code?: { src?: unknown } | null }[] }
+
+export type SceneServerOptions = {
+  bundleDir: string
+  publicRoot: string
+  jobId: string
+  project: SceneProject
+  externalNetwork?: boolean
+}
+
+export async function startSceneServer(options: SceneServerOptions): Promise<SceneServer> {
+  const { bundleDir, publicRoot, jobId, project, externalNetwork = false } = options
+  const token = randomBytes(18).toString("base64url")
+  const allow = publicAllowlist(project, jobId)
+  const page = isolateIndexHtml(await readFile(join(bundleDir, "index.html"), "utf8"))
+  const wasm = await projectUsesWasm(project, publicRoot)
+  let policy = withExtras(SCENE_RUNNER_CSP, { wasm, externalNetwork })
+  const requests: SceneRequests = { served: 0, sourceMapsWithheld: 0, denied: [] }
+
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    const headers = { ...SECURITY_HEADERS, "Content-Security-Policy": policy }
+    const target = locate(request, { token, bundleDir, publicRoot, allow, scripts: page.scripts })
+    if ("text" in target) {
+      sendText(request, response, target.text === null ? page.html : target.text, target.type, headers)
+      requests.served++
+    } else if ("file" in target) {
+      if (await sendStaticFile(request, response, target.file, headers)) requests.served++
+      else deny(response, { status: 404, reason: "missing", path: target.path }, headers)
+    } else if (target.reason === "source-map") {
+      requests.sourceMapsWithheld++
+      response.writeHead(404, headers).end()
+    } else deny(response, target, headers)
+  }
+
+  const deny = (response: ServerResponse, { status, reason, path }: Refusal, headers: OutgoingHttpHeaders) => {
+    if (requests.denied.length < MAX_DENIED) requests.denied.push({ path: path.slice(0, MAX_DENIED_PATH), reason })
+    response.writeHead(status, { ...headers, "Content-Type": "text/plain; charset=utf-8" }).end("not found")
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch(() => response.destroy())
+  })
+  const port = await listen(server, 0)
+  const origin = `http://127.0.0.1:${port}`
+  return {
+    origin,
+    serveUrl: `${origin}/${token}/`,
+    requests,
+    allow,
+    wasm,
+    setFrameProxyPort(proxyPort) {
+      policy = sceneRunnerCsp(proxyPort, { wasm, externalNetwork })
+      return policy
+    },
+    close: () => stop(server),
+  }
+}
+
+type PolicyOptions = { wasm?: boolean; externalNetwork?: boolean }
+
+/** Pictures out of videos come from the engine's frame proxy; scripts still connect to nothing. */
+export function sceneRunnerCsp(port: number, options: PolicyOptions = {}): string {
+  if (!Number.isInteger(port) || port < 1 || port > 65535) throw new Error("帧代理端口无效")
+  const proxy = `http://localhost:${port}`
+  const policy = SCENE_RUNNER_CSP.replace(IMAGES, `${IMAGES} ${proxy}`).replace(MEDIA, `${MEDIA} ${proxy}`)
+  return withExtras(policy, options)
+}
+
+function withExtras(policy: string, { wasm = false, externalNetwork = false }: PolicyOptions): string {
+  const own = wasm ? policy.replace(SCRIPTS, `${SCRIPTS} 'wasm-unsafe-eval'`) : policy
+  return externalNetwork ? externalResourceCsp(own) : own
+}
+
+const PUBLIC_FILE = /^(assets|library|music|jobs)\/[^\s?#]+\.[A-Za-z0-9]+$/
+
+/** The work's own folder, the shared fonts, and every public file that the film mentions anywhere. */
+export function publicAllowlist(project: unknown, jobId: string): PublicAllowlist {
+  const prefixes = [`jobs/${jobId}/`, "fonts/"]
+  const files = new Set<string>()
+  const waiting = [project]
+  while (waiting.length) {
+    const value = waiting.pop()
+    if (typeof value === "string") {
+      if (PUBLIC_FILE.test(value) && !value.split("/").includes("..")) files.add(value)
+    } else if (typeof value === "object" && value !== null) {
+      for (const member of Object.values(value)) waiting.push(member)
+    }
+  }
+  return { prefixes, files, allows: path => files.has(path) || prefixes.some(prefix => path.startsWith(prefix)) }
+}
+
+export type IsolatedPage = { html: string; scripts: Map<string, string> }
+
+const ISOLATION = "__zr/isolation.js"
+const ISOLATION_SCRIPT = `Object.defineProperty(window, "__quenlomirIsolation", {
+  value: Object.freeze({ origin: location.origin }),
+})
+`
+
+/** Moves inline scripts, which the policy refuses, into files, and lets the page know that it is supervised. */
+export function isolateIndexHtml(html: string): IsolatedPage {
+  const scripts = new Map<string, string>()
+  const moved = html.replace(/<script\b([^>]*)>([\s\S]*?)<\/script>/g, (element, attributes: string, text: string) => {
+    if (/\bsrc\s*=/.test(attributes) || !text.trim()) return element
+    const name = `__zr/inline-${scripts.size}.js`
+    scripts.set(name, withoutLocalLists(text))
+    return `<script${attributes} src="./${name}"></script>`
+  })
+  scripts.set(ISOLATION, ISOLATION_SCRIPT)
+  return { html: moved.replace(/<head>/i, head => `${head}<script src="./${ISOLATION}"></script>`), scripts }
+}
+
+/** What the bundle tells about the machine that it was made on. */
+function withoutLocalLists(text: string): string {
+  if (/\bremotion_staticFiles\s*=(?!=)/.test(text)) return "window.remotion_staticFiles = []"
+  if (/\bremotion_cwd\s*=(?!=)/.test(text)) return "window.remotion_cwd = null"
+  return text
+}
+
+export async function projectUsesWasm(project: SceneProject, publicRoot: string): Promise<boolean> {
+  const sources = (project.scenes ?? []).map(scene => scene.code?.src).filter(src => typeof src === "string")
+  for (const src of new Set(sources)) {
+    const file = join(publicRoot, ...src.split("/"))
+    if (!isPathInside(publicRoot, file)) continue
+    if (SCENE_CODE_WASM_PATTERN.test(await readFile(file, "utf8").catch(() => ""))) return true
+  }
+  return false
+}
+
+/** False when there is no such file; nothing has been answered then. */
+export async function sendStaticFile(
+  request: IncomingMessage,
+  response: ServerResponse,
+  file: string,
+  headers: OutgoingHttpHeaders = {},
+): Promise<boolean> {
+  const status = await stat(file).catch(() => null)
+  if (!status?.isFile()) return false
+  const { size } = status
+  const type = TYPES[extname(file).toLowerCase()] ?? "application/octet-stream"
+  const range = rangeOf(request.headers.range, size)
+  if (range && (range.start > range.end || range.start >= size)) {
+    response.writeHead(416, { ...headers, "Content-Range": `bytes */${size}` }).end()
+    return true
+  }
+
+  const { start, end } = range ?? { start: 0, end: size - 1 }
+  response.writeHead(range ? 206 : 200, {
+    ...headers,
+    "Content-Type": type,
+    "Accept-Ranges": "bytes",
+    ...(range && { "Content-Range": `bytes ${start}-${end}/${size}` }),
+    "Content-Length": end - start + 1,
+  })
+  if (request.method === "HEAD" || !size) response.end()
+  // The browser leaves as soon as it has seen enough of a video.
+  else pipeline(createReadStream(file, { start, end }), response).catch(() => response.destroy())
+  return true
+}
+
+/** The port that a listener gets; it is free again when the answer comes. */
+export async function probePort(port: number): Promise<number> {
+  const server = createServer()
+  const bound = await listen(server, port)
+  await stop(server)
+  return bound
+}
+
+type Refusal = { status: number; reason: string; path: string }
+type Target = { text: string | null; type: string } | { file: string; path: string } | Refusal
+type Site = Pick<SceneServerOptions, "bundleDir" | "publicRoot"> & {
+  token: string
+  allow: PublicAllowlist
+  scripts: Map<string, string>
+}
+
+function locate({ method, url = "/" }: IncomingMessage, site: Site): Target {
+  const address = url.replace(/[?#].*$/s, "")
+  const refuse = (status: number, reason: string, path = address): Refusal => ({ status, reason, path })
+  if (method !== "GET" && method !== "HEAD") return refuse(405, "method")
+  const base = `/${site.token}/`
+  if (!address.startsWith(base)) return refuse(404, "token")
+  const path = decoded(address.slice(base.length))
+  if (path === null) return refuse(400, "encoding")
+  if (/[\0\\]/.test(path) || path.split("/").some(part => part === "." || part === "..")) {
+    return refuse(400, "traversal", path)
+  }
+  if (path === "" || path === "index.html") return { text: null, type: TYPES[".html"] }
+  if (path.startsWith("__zr/")) {
+    const text = site.scripts.get(path)
+    return text === undefined ? refuse(404, "unknown", path) : { text, type: TYPES[".js"] }
+  }
+  if (path.startsWith("public/")) {
+    const name = path.slice("public/".length)
+    const file = join(site.publicRoot, ...name.split("/"))
+    if (!site.allow.allows(name)) return refuse(404, "not-in-job", path)
+    return isPathInside(site.publicRoot, file) ? { file, path } : refuse(400, "traversal", path)
+  }
+  if (path.endsWith(".map")) return refuse(404, "source-map", path)
+  const file = join(site.bundleDir, ...path.split("/"))
+  const isOfPage = isPathInside(site.bundleDir, file) && path !== "prebundle-manifest.json"
+  return isOfPage ? { file, path } : refuse(404, "not-in-bundle", path)
+}
+
+function decoded(text: string): string | null {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return null
+  }
+}
+
+function sendText(
+  request: IncomingMessage,
+  response: ServerResponse,
+  text: string,
+  type: string,
+  headers: OutgoingHttpHeaders,
+): void {
+  response.writeHead(200, { ...headers, "Content-Type": type, "Content-Length": Buffer.byteLength(text) })
+  response.end(request.method === "HEAD" ? undefined : text)
+}
+
+function rangeOf(header: string | undefined, size: number): { start: number; end: number } | null {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? "") ?? []
+  if (!first && !last) return null
+  if (!first) return { start: Math.max(0, size - Number(last)), end: size - 1 }
+  return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 }
+}
+
+function listen(server: Server, port: number): Promise<number> {
+  return new Promise((done, reject) => {
+    server.once("error", reject)
+    server.listen(port, "127.0.0.1", () => done((server.address() as AddressInfo).port))
+  })
+}
+
+function stop(server: Server): Promise<void> {
+  return new Promise(done => {
+    server.close(() => done())
+    server.closeAllConnections()
+  })
+}

@@ -1,0 +1,127 @@
+import assert from "node:assert/strict"
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { after, before, test } from "node:test"
+import { pathToFileURL } from "node:url"
+import type { Aspect, SceneComponent, SceneInput, SceneMeta } from "@quenlomir/scene"
+import * as react from "react"
+import * as jsxRuntime from "react/jsx-runtime"
+import { renderToStaticMarkup } from "react-dom/server"
+import { sceneLayout } from "../picture/components/layout.ts"
+import { compileSceneCode } from "../service/scenes/scene-compiler.ts"
+import { appDir } from "../service/workspace/paths.ts"
+
+type Module = { default: SceneComponent; meta: SceneMeta }
+
+const modules = new Map<string, Module>()
+const compiled = mkdtempSync(join(tmpdir(), "templates-"))
+
+before(async () => {
+  // The render page's primitives show as elements that carry their props.
+  const shown = (name: string) => (props: object) =>
+    react.createElement(`host-${name.toLowerCase()}`, { title: JSON.stringify(props) })
+  const primitives = ["ParticleGlyph", "OrbitHalo", "ParticleText", "Media", "Icon"].map(name => [name, shown(name)])
+  const libs = { react, "react/jsx-runtime": jsxRuntime, remotion: { Img: shown("Img") } }
+  Object.assign(globalThis, { __quenlomir: { libs, primitives: Object.fromEntries(primitives) } })
+
+  const folder = join(appDir(), "templates/scenes")
+  for (const file of readdirSync(folder).filter(name => name.endsWith(".tsx"))) {
+    const result = await compileSceneCode(readFileSync(join(folder, file), "utf8"), { fileName: file })
+    assert.ok(result.ok, JSON.stringify(result))
+    const path = join(compiled, `${file}.mjs`)
+    writeFileSync(path, result.code)
+    modules.set(file.slice(0, -4), await import(pathToFileURL(path).href))
+  }
+})
+
+after(() => rmSync(compiled, { recursive: true, force: true }))
+
+const SIZES: Record<Aspect, [width: number, height: number]> = {
+  landscape: [1920, 1080],
+  square: [1080, 1080],
+  portrait: [1080, 1920],
+}
+
+type Moment = { at?: number; starts?: number[]; aspect?: Aspect }
+
+/** The markup of a 10-second scene at one second; every sentence lasts until the next one starts. */
+function draw(module: string, params: Record<string, unknown>, { at = 9, starts = [], aspect = "landscape" }: Moment) {
+  const [width, height] = SIZES[aspect]
+  const sentences = starts.map((start, i) => ({ id: `s${i}`, text: "一句", start, end: starts[i + 1] ?? 10 }))
+  const input: SceneInput = {
+    frame: Math.round(at * 30),
+    fps: 30,
+    durationInFrames: 300,
+    width,
+    height,
+    aspect,
+    seed: 7,
+    theme: { background: "#000000", accent: "#00FF00", text: "#FFFFFF", muted: "#888888" },
+    fonts: { text: "sans-serif" },
+    layout: sceneLayout({ width, height }),
+    sentences,
+    progress: (id, offset = 0, seconds = 1) => {
+      const start = sentences.find(sentence => sentence.id === id)?.start ?? Number.POSITIVE_INFINITY
+      return Math.min(1, Math.max(0, (at - start - offset) / seconds))
+    },
+    params,
+    assets: {},
+  }
+  return renderToStaticMarkup(modules.get(module)!.default(input) as react.ReactElement)
+}
+
+test("whatever the props hold, a template draws", () => {
+  const values = [undefined, null, 5, "文字 text", {}, [], [null, 7, "字", {}, { label: null, value: "x" }, []]]
+  for (const [name, { meta }] of modules) {
+    for (const value of values) {
+      const params = Object.fromEntries(Object.keys(meta.params!).map(key => [key.split(".")[0], value]))
+      // An unknown icon name is meant to fail: it would go unnoticed otherwise.
+      delete params.icons
+      for (const aspect of ["landscape", "square", "portrait"] as const) {
+        for (const starts of [[], [0.5], [0, 2, 4, 6]]) {
+          const markup = draw(name, params, { aspect, starts, at: 4 })
+          assert.doesNotMatch(markup, /NaN|Infinity|undefined/, `${name} ${aspect} ${JSON.stringify(value)}`)
+        }
+      }
+    }
+  }
+})
+
+test("what is shown follows the narration and the props", () => {
+  const three = { points: ["甲", "乙", "丙"] }
+  const waitingPoint = /opacity:0.15;transform:translateY\(50px\)/g
+  const four = { steps: ["甲", "乙", "丙", "丁"] }
+  const begunStep = /border:4px solid #00FF00/g
+  const metrics = [{ label: "无" }, { value: -30, unit: "%" }, { value: 60, unit: "%" }, { value: 5 }, { value: 6 }]
+  const nodes = [{ label: "甲" }, { label: "乙" }, { label: "丙", condition: "晴" }]
+
+  const cases: [module: string, params: object, moment: Moment, pattern: RegExp, count: number][] = [
+    ["three-points", three, { starts: [1], at: 1.5 }, waitingPoint, 2],
+    ["three-points", three, { starts: [1], at: 2.2 }, waitingPoint, 1],
+    ["three-points", three, { starts: [1, 4, 7], at: 3.9 }, waitingPoint, 2],
+    ["three-points", three, { at: 1 }, waitingPoint, 1],
+    ["three-points", { points: ["a==b==c==d=="] }, {}, /<span style="color:#00FF00">[bd]<\/span>/g, 2],
+    ["process-steps", four, { starts: [1, 5], at: 1.5 }, begunStep, 1],
+    ["process-steps", four, { starts: [1, 5], at: 4.9 }, begunStep, 2],
+    ["process-steps", four, { at: 2.5 }, begunStep, 3],
+    ["compare-two", {}, { starts: [1], at: 2.4 }, /opacity:0.1;transform:translateY\(40px\)/g, 1],
+    ["compare-two", {}, { starts: [1], at: 2.6 }, /opacity:0.1;transform:translateY\(40px\)/g, 0],
+    ["metrics-cards", { metrics }, {}, /tabular-nums/g, 3],
+    ["metrics-cards", { metrics }, {}, /width:50%/g, 1],
+    ["chart-motion", { values: [150, -5, "x"] }, {}, />(100|0)<\/text>/g, 3],
+    ["chart-motion", { mode: "pie", values: [40] }, {}, /<path/g, 0],
+    ["formula-board", { result: 0 }, {}, />0<\/div>/g, 1],
+    ["timeline-rail", { events: [{ label: "a" }, "x", { time: "2024" }] }, {}, /未命名节点|\/ 2 MOMENTS/g, 2],
+    ["map-route", { stops: ["甲", "乙"] }, {}, />(收集|编排|成形|呈现)</g, 4],
+    ["map-route", { stops: ["甲", " ", "丙"] }, {}, />站点2</g, 1],
+    ["relation-map", { nodes, mode: "branch", selected: 2 }, {}, />条件未指定<|>晴</g, 2],
+    ["relation-map", { nodes, mode: "gate", confirmed: "true" }, {}, />待确认</g, 1],
+    ["relation-map", { nodes, mode: "gate", confirmed: true }, {}, /solid #00FF00/g, 3],
+    ["relation-map", { nodes, layout: "grid" }, {}, /host-img/g, 0],
+  ]
+  for (const [module, params, moment, pattern, count] of cases) {
+    const found = draw(module, params as Record<string, unknown>, moment).match(pattern) ?? []
+    assert.equal(found.length, count, `${module} ${JSON.stringify(params)} ${JSON.stringify(moment)} ${pattern}`)
+  }
+})

@@ -1,0 +1,342 @@
+// 数值轨迹：至多五个 0 到 100 的示意值画成柱状、折线或环形图，数字随图形一起长到位；脚注标明是示意数据。
+// heading 标题、mode 图表类型、labels 标签、values 数值、language 脚注语言、palette 配色。
+import { clamp, ease, type SceneInput, useScene } from "@quenlomir/scene"
+
+export const meta = {
+  title: "数值轨迹",
+  category: "指标",
+  aesthetic: "数据动画",
+  techniques: ["数值插值", "路径描画", "扇区展开"],
+  bestFor: ["少量数据的趋势", "三类占比", "阶段比较"],
+  notFor: ["精确报表", "超过五组的数据"],
+  slots: ["language", "heading", "mode", "labels", "values", "palette"],
+  params: {
+    language: {
+      label: "语言",
+      type: "select",
+      default: "zh",
+      options: [
+        { value: "zh", label: "中文" },
+        { value: "en", label: "English" },
+      ],
+    },
+    heading: { label: "标题", type: "text", default: "样本节奏", maxLength: 16 },
+    mode: {
+      label: "图表类型",
+      type: "select",
+      default: "bar",
+      options: [
+        { value: "bar", label: "柱状" },
+        { value: "line", label: "折线" },
+        { value: "pie", label: "饼图" },
+      ],
+    },
+    labels: {
+      label: "标签",
+      type: "list",
+      default: ["晨", "午", "暮", "夜"],
+      max: 5,
+      maxLength: 5,
+      help: "与数值一一对应",
+    },
+    values: {
+      label: "数值",
+      type: "list",
+      item: "number",
+      default: [28, 64, 42, 86],
+      max: 5,
+      help: "0 到 100 的示意值",
+    },
+    palette: {
+      label: "配色",
+      type: "select",
+      options: [
+        { value: "electric", label: "电光蓝" },
+        { value: "paper", label: "暖纸红" },
+        { value: "citrus", label: "青柠夜" },
+        { value: "plum", label: "紫梅" },
+      ],
+      help: "留空跟随制作设定的配色",
+    },
+  },
+  themes: [
+    { id: "electric", name: "电光蓝", background: "#081827", accent: "#4DE1CF", text: "#F3FAFC", muted: "#92AFC0" },
+    { id: "paper", name: "暖纸红", background: "#F7F0E5", accent: "#C4493D", text: "#25262B", muted: "#707579" },
+    { id: "citrus", name: "青柠夜", background: "#162322", accent: "#E4F66B", text: "#F5F7E8", muted: "#A5B8AD" },
+    { id: "plum", name: "紫梅", background: "#271B32", accent: "#E9A8F7", text: "#FCF5FF", muted: "#BCA7C6" },
+  ],
+  license: { spdx: "MIT", attribution: true, commercial: true, redistribution: true },
+}
+
+export default function ChartMotion(input: SceneInput) {
+  const { sentences, params, fonts } = input
+  const { t, box, fadeOut } = useScene(input)
+  const { width: W, height: H } = box
+  const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
+  const heading = clipped(params.heading, 16, meta.params.heading.default)
+  const values = valuesOf(params.values)
+  const labels: unknown[] = Array.isArray(params.labels) ? params.labels : []
+  const items = values.map((value, i) => ({ value, label: clipped(labels[i], 5, LABELS[i]) }))
+
+  const start = sentences[0]?.start ?? 0
+  const appear = ease((t - start) / 0.55)
+  const change = ease((t - start - 0.5) / 1.35)
+  const unit = Math.min(W / 1000, H / 650)
+  const small = Math.max(18 * unit, 22)
+  // Letters stand a little apart.
+  const headingWidth = W / 1.05
+  const headingSize = fittingSize(heading, Math.min(72 * unit, W / 8), headingWidth, H * 0.145, 1.1)
+  const Chart = params.mode === "pie" ? Donut : Plot
+
+  return (
+    <div
+      style={{
+        position: "absolute",
+        inset: 0,
+        overflow: "hidden",
+        background: theme.background,
+        color: theme.text,
+        fontFamily: fonts.text,
+        opacity: fadeOut(),
+      }}
+    >
+      <div style={{ position: "absolute", left: box.left, top: box.top, width: W, height: H }}>
+        <div
+          style={{
+            ...WRAP,
+            fontSize: headingSize,
+            fontWeight: 900,
+            lineHeight: 1.1,
+            letterSpacing: "0.03em",
+            opacity: appear,
+          }}
+        >
+          {breakable(heading, headingWidth / headingSize)}
+        </div>
+        <svg
+          viewBox={`0 0 ${W} ${H}`}
+          fill={theme.text}
+          textAnchor="middle"
+          style={{ position: "absolute", inset: 0, width: W, height: H, overflow: "visible" }}
+        >
+          <rect y={H * 0.16} width={W} height={2 * unit} fill={theme.muted} opacity={0.4} />
+          <Chart
+            items={items}
+            isLine={params.mode === "line"}
+            appear={appear}
+            change={change}
+            width={W}
+            height={H}
+            unit={unit}
+            small={small}
+            theme={theme}
+          />
+          <text y={H} textAnchor="start" fontSize={small * 0.72} fill={theme.muted} opacity={appear}>
+            {params.language === "en" ? "Illustrative data · 0–100" : "示意数据 · 0—100"}
+          </text>
+        </svg>
+      </div>
+    </div>
+  )
+}
+
+type ChartProps = {
+  items: { value: number; label: string }[]
+  isLine: boolean
+  /** The way in, then from the starting shape to the true one. */
+  appear: number
+  change: number
+  width: number
+  height: number
+  unit: number
+  small: number
+  theme: SceneInput["theme"]
+}
+
+/** Bars, or a line with dots, over four grid lines. */
+function Plot({ items, isLine, appear, change, width, height, unit, small, theme }: ChartProps) {
+  const [left, right, top, bottom] = [width * 0.11, width * 0.92, height * 0.31, height * 0.79]
+  const step = (right - left) / items.length
+  const bar = step * 0.48
+  const points = items.map(({ value, label }, i) => {
+    const shown = value * (0.28 + 0.72 * change) * ease((1.35 * appear - 0.09 * i) / 0.72)
+    return { label, shown, x: left + step * (i + 0.5), y: bottom - (shown / 100) * (bottom - top) }
+  })
+  const isLast = (i: number) => i === items.length - 1
+
+  return (
+    <>
+      {[0, 1, 2, 3].map(line => (
+        <rect
+          key={line}
+          x={left}
+          y={bottom - ((bottom - top) * line) / 3 - unit / 2}
+          width={right - left}
+          height={unit}
+          fill={theme.muted}
+          opacity={0.16}
+        />
+      ))}
+      <g opacity={appear}>
+        {isLine && (
+          <polyline
+            points={points.map(({ x, y }) => `${x},${y}`).join(" ")}
+            fill="none"
+            stroke={theme.accent}
+            strokeWidth={5 * unit}
+            strokeLinecap="round"
+            strokeLinejoin="round"
+          />
+        )}
+        {points.map(({ x, y, shown, label }, i) => (
+          <g key={i}>
+            {isLine ? (
+              <circle
+                cx={x}
+                cy={y}
+                r={10 * unit}
+                fill={theme.accent}
+                stroke={theme.background}
+                strokeWidth={3 * unit}
+              />
+            ) : (
+              // The ground under a translucent bar keeps the grid lines from showing through it.
+              [theme.background, isLast(i) ? theme.accent : theme.muted].map((fill, layer) => (
+                <rect
+                  key={layer}
+                  x={x - bar / 2}
+                  y={y}
+                  width={bar}
+                  height={bottom - y}
+                  rx={bar * 0.12}
+                  fill={fill}
+                  opacity={layer && !isLast(i) ? 0.5 : 1}
+                />
+              ))
+            )}
+            <text x={x} y={y - (isLine ? 19 : 12) * unit} fontSize={isLine ? small : small * 1.1} fontWeight={800}>
+              {Math.round(shown)}
+            </text>
+            <text x={x} y={bottom + 42 * unit} fontSize={small}>
+              {label}
+            </text>
+          </g>
+        ))}
+      </g>
+    </>
+  )
+}
+
+/** Opens as one large and several thin slices and turns into the true shares. */
+function Donut({ items, appear, change, width, height, unit, small, theme }: ChartProps) {
+  const [x, y, radius] = [width * 0.5, height * 0.53, Math.min(width, height) * 0.28]
+  const shown = items.map(({ value }, i) => value * change + (1 - change) * (i ? 4 : 24))
+  const sum = shown.reduce((total, value) => total + value, 0)
+  // Nothing but zeros: the ring closes instead of keeping its shares to the end.
+  const total = Math.max(sum, items.some(({ value }) => value > 0) ? 0 : 1) || 1
+  const before = (i: number) => shown.slice(0, i).reduce((part, value) => part + value, 0) / total
+  const rim = (share: number) => {
+    const angle = (share - 0.25) * 2 * Math.PI
+    return `${x + radius * Math.cos(angle)} ${y + radius * Math.sin(angle)}`
+  }
+  const colorOf = (i: number) => (i === items.length - 1 ? theme.accent : theme.muted)
+
+  return (
+    <>
+      <g stroke={theme.background} strokeWidth={5 * unit}>
+        {shown.map((value, i) => {
+          const share = value / total
+          const look = {
+            fill: colorOf(i),
+            opacity: i === items.length - 1 ? appear : appear * (0.36 + 0.1 * i),
+          }
+          if (share <= 0) return null
+          if (share >= 1 - 1e-7) return <circle key={i} cx={x} cy={y} r={radius} {...look} />
+          const [from, to] = [rim(before(i)), rim(before(i) + share)]
+          const arc = `A ${radius} ${radius} 0 ${share > 0.5 ? 1 : 0} 1 ${to}`
+          return <path key={i} d={`M ${x} ${y} L ${from} ${arc} Z`} strokeLinejoin="round" {...look} />
+        })}
+      </g>
+      <circle cx={x} cy={y} r={radius * 0.53} fill={theme.background} />
+      <text x={x} y={y + small * 0.65} fontSize={small * 1.8} fontWeight={900} opacity={appear}>
+        {Math.round(sum)}
+      </text>
+      {items.map(({ label }, i) => (
+        <text
+          key={i}
+          x={width * (0.1 + ((i + 0.5) * 0.8) / items.length)}
+          y={height * 0.91}
+          fontSize={small * 0.85}
+          fill={colorOf(i)}
+          opacity={appear}
+        >
+          {`${label} ${Math.round(shown[i])}`}
+        </text>
+      ))}
+    </>
+  )
+}
+
+const LABELS = ["晨", "午", "暮", "夜", "次"]
+
+function valuesOf(value: unknown): number[] {
+  const values: unknown[] = Array.isArray(value) && value.length ? value.slice(0, 5) : meta.params.values.default
+  return values.map(value => (typeof value === "number" && Number.isFinite(value) ? clamp(value, 0, 100) : 0))
+}
+
+/** The trimmed text, cut to so many characters; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
+  const text = typeof value === "string" ? value.trim() : ""
+  return text ? [...text].slice(0, length).join("") : fallback
+}
+
+const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
+const PARTICLE = /^[的了着过地得们吗呢吧啊]$/
+
+/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+function wordsOf(text: string): string[] {
+  const words: string[] = []
+  for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
+    const opens = /^[\p{Ps}\p{Pi}]/u.test(segment)
+    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || /[\p{Ps}\p{Pi}]$/u.test(words.at(-1) ?? "")
+    if (words.length && joins) words[words.length - 1] += segment
+    else words.push(segment)
+  }
+  return words
+}
+
+/** The text as it is when a line holds it, or else with places to break it between words. */
+const breakable = (text: string, ems = 0) =>
+  emsOf(text) <= ems ? text : wordsOf(text).flatMap((word, i) => (i ? [<wbr key={i} />, word] : [word]))
+
+/** The size, or the largest one below it at which the text fits with its words whole. */
+function fittingSize(text: string, largest: number, width: number, height: number, lineHeight: number): number {
+  const words = measured(text)
+  let size = largest
+  while (size > largest * 0.4 && linesOf(words, width / size) * lineHeight * size > height) size *= 0.98
+  return size
+}
+
+const measured = (text: string) => wordsOf(text).map(emsOf)
+
+function linesOf(words: number[], ems: number): number {
+  let lines = 1
+  let used = 0
+  for (const word of words) {
+    if (word > ems) return Number.POSITIVE_INFINITY
+    if (used + word > ems) {
+      lines++
+      used = 0
+    }
+    used += word
+  }
+  return lines
+}
+
+/** How wide the bold type is at most. */
+function emsOf(text: string): number {
+  return [...text].reduce((sum, character) => {
+    if (character > "\u2e7f") return sum + 1
+    return sum + (character === " " ? 0.28 : /[A-Z@%&mw]/.test(character) ? 0.76 : 0.6)
+  }, 0)
+}

@@ -1,0 +1,243 @@
+// 示意路线：标记沿一条折线走过三到五站，走近哪一站，哪一站就亮起；是概念图，脚注标明不是地图。
+// heading 标题、stops 站点、language 脚注语言、palette 配色。
+import { clamp, ease, type SceneInput, useScene } from "@quenlomir/scene"
+
+export const meta = {
+  title: "示意路线",
+  category: "关系",
+  aesthetic: "地图路线",
+  techniques: ["SVG 路径描画", "站点接力"],
+  bestFor: ["步骤走向", "抽象旅程", "概念之间的连接"],
+  notFor: ["真实地理导航", "地图比例展示"],
+  slots: ["language", "heading", "stops", "palette"],
+  params: {
+    language: {
+      label: "语言",
+      type: "select",
+      default: "zh",
+      options: [
+        { value: "zh", label: "中文" },
+        { value: "en", label: "English" },
+      ],
+    },
+    heading: { label: "标题", type: "text", default: "从想法到画面", maxLength: 17 },
+    stops: {
+      label: "站点",
+      type: "list",
+      default: ["收集", "编排", "成形", "呈现"],
+      min: 3,
+      max: 5,
+      maxLength: 8,
+      help: "少于三站时用默认站点",
+    },
+    palette: {
+      label: "配色",
+      type: "select",
+      options: [
+        { value: "navy", label: "午夜航线" },
+        { value: "sand", label: "沙丘" },
+        { value: "forest", label: "森林" },
+        { value: "violet", label: "暮紫" },
+      ],
+      help: "留空跟随制作设定的配色",
+    },
+  },
+  themes: [
+    { id: "navy", name: "午夜航线", background: "#0C1C30", accent: "#F7C96A", text: "#F2F6FA", muted: "#92ACBB" },
+    { id: "sand", name: "沙丘", background: "#F1E9D9", accent: "#D36944", text: "#25323B", muted: "#77858A" },
+    { id: "forest", name: "森林", background: "#17332E", accent: "#BEF094", text: "#F1F8E8", muted: "#9AB8AB" },
+    { id: "violet", name: "暮紫", background: "#2B2345", accent: "#FFB6DA", text: "#FFF6FC", muted: "#B7AACA" },
+  ],
+  license: { spdx: "MIT", attribution: true, commercial: true, redistribution: true },
+}
+
+export default function MapRoute(input: SceneInput) {
+  const { aspect, sentences, params, fonts } = input
+  const { t, box, fadeOut } = useScene(input)
+  const { width: W, height: H } = box
+  const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
+  const heading = clipped(params.heading, 17, meta.params.heading.default)
+  const stops = stopsOf(params.stops)
+  const portrait = aspect === "portrait"
+  const unit = Math.min(W / 1000, H / 660)
+
+  const points = stops.map((_, i) => {
+    const share = i / (stops.length - 1)
+    return portrait
+      ? { x: W * [0.25, 0.72, 0.34, 0.68, 0.3][i], y: H * (0.27 + 0.6 * share) }
+      : { x: W * (0.1 + 0.8 * share), y: H * [0.59, 0.36, 0.68, 0.4, 0.61][i] }
+  })
+  const travel = ease((t - (sentences[0]?.start ?? 0)) / 1.9)
+  const { marker, position } = walk(points, travel)
+  const passed = [...points.slice(0, Math.floor(position) + 1), marker]
+  const labelSize = Math.min(33 * unit, portrait ? 0.23 * W : (0.36 * W) / stops.length)
+
+  const headingSize = fittingSize(heading, Math.min(70 * unit, W / 8), W, H * 0.135, 1.1)
+
+  return (
+    <div
+      style={{
+        position: "absolute",
+        inset: 0,
+        overflow: "hidden",
+        background: theme.background,
+        color: theme.text,
+        fontFamily: fonts.text,
+        opacity: fadeOut(),
+      }}
+    >
+      <div style={{ position: "absolute", left: box.left, top: box.top, width: W, height: H }}>
+        <div
+          style={{
+            ...WRAP,
+            fontSize: headingSize,
+            fontWeight: 900,
+            lineHeight: 1.1,
+          }}
+        >
+          {breakable(heading, W / headingSize)}
+        </div>
+        <svg
+          viewBox={`0 0 ${W} ${H}`}
+          fill="none"
+          strokeLinecap="round"
+          strokeLinejoin="round"
+          style={{ position: "absolute", inset: 0, width: W, height: H, overflow: "visible" }}
+        >
+          <rect y={H * 0.15} width={W} height={2 * unit} fill={theme.muted} opacity={0.45} />
+          <g stroke={theme.muted} strokeWidth={unit} strokeLinecap="butt" opacity={0.14}>
+            {[0, 1, 2].map(k => (
+              <ellipse
+                key={k}
+                cx={0.5 * W}
+                cy={0.57 * H}
+                rx={(0.3 + 0.17 * k) * W}
+                ry={(0.16 + 0.12 * k) * H}
+                strokeDasharray={`${4 * unit} ${12 * unit}`}
+              />
+            ))}
+          </g>
+          <polyline points={pathOf(points)} stroke={theme.muted} strokeWidth={8 * unit} opacity={0.45} />
+          {travel > 0 && <polyline points={pathOf(passed)} stroke={theme.accent} strokeWidth={8 * unit} />}
+          {points.map(({ x, y }, i) => {
+            const odd = i % 2 === 1
+            // A long name at the edge moves in rather than leave the box.
+            const half = (emsOf(stops[i]) * labelSize) / 2
+            const label = portrait
+              ? { x: x + (odd ? -25 : 25) * unit, y: y - 24 * unit, textAnchor: odd ? "end" : "start" }
+              : { x: clamp(x, half, W - half), y: y + (odd ? 60 : -40) * unit, textAnchor: "middle" }
+            return (
+              <g key={i} opacity={ease(4 * (position - i + 0.14))}>
+                <circle
+                  cx={x}
+                  cy={y}
+                  r={17 * unit}
+                  fill={theme.background}
+                  stroke={theme.accent}
+                  strokeWidth={5 * unit}
+                />
+                <circle cx={x} cy={y} r={6 * unit} fill={theme.accent} />
+                {/* The ground around the letters parts the route where a name lies over it. */}
+                <text
+                  {...(label as { x: number; y: number; textAnchor: "start" | "middle" | "end" })}
+                  fontSize={labelSize}
+                  fontWeight={800}
+                  fill={theme.text}
+                  stroke={theme.background}
+                  strokeWidth={12 * unit}
+                  paintOrder="stroke"
+                >
+                  {stops[i]}
+                </text>
+              </g>
+            )
+          })}
+          <circle cx={marker.x} cy={marker.y} r={12 * unit} fill={theme.accent} opacity={travel} />
+          <text y={H} fontSize={Math.max(17 * unit, 18)} letterSpacing="0.1em" fill={theme.muted}>
+            {params.language === "en" ? "Concept route · not a geographic map" : "示意路线 · 非地理地图"}
+          </text>
+        </svg>
+      </div>
+    </div>
+  )
+}
+
+type Point = { x: number; y: number }
+
+const pathOf = (points: Point[]) => points.map(({ x, y }) => `${x},${y}`).join(" ")
+
+/** Where the marker is after a share of the route, also as a position among the stops: 1.5 is between two and three. */
+function walk(points: Point[], share: number): { marker: Point; position: number } {
+  const lengths = points.slice(1).map((to, i) => Math.hypot(to.x - points[i].x, to.y - points[i].y))
+  let left = share * lengths.reduce((sum, length) => sum + length, 0)
+  let segment = 0
+  while (segment < lengths.length - 1 && left > lengths[segment]) left -= lengths[segment++]
+  const part = clamp(left / lengths[segment])
+  const [from, to] = [points[segment], points[segment + 1]]
+  return {
+    marker: { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part },
+    position: segment + part,
+  }
+}
+
+function stopsOf(value: unknown): string[] {
+  const stops = Array.isArray(value) ? value.slice(0, 5).map((stop, i) => clipped(stop, 8, `站点${i + 1}`)) : []
+  return stops.length < 3 ? meta.params.stops.default : stops
+}
+
+/** The trimmed text, cut to so many characters; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
+  const text = typeof value === "string" ? value.trim() : ""
+  return text ? [...text].slice(0, length).join("") : fallback
+}
+
+const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
+const PARTICLE = /^[的了着过地得们吗呢吧啊]$/
+
+/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+function wordsOf(text: string): string[] {
+  const words: string[] = []
+  for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
+    const opens = /^[\p{Ps}\p{Pi}]/u.test(segment)
+    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || /[\p{Ps}\p{Pi}]$/u.test(words.at(-1) ?? "")
+    if (words.length && joins) words[words.length - 1] += segment
+    else words.push(segment)
+  }
+  return words
+}
+
+/** The text as it is when a line holds it, or else with places to break it between words. */
+const breakable = (text: string, ems = 0) =>
+  emsOf(text) <= ems ? text : wordsOf(text).flatMap((word, i) => (i ? [<wbr key={i} />, word] : [word]))
+
+/** The size, or the largest one below it at which the text fits with its words whole. */
+function fittingSize(text: string, largest: number, width: number, height: number, lineHeight: number): number {
+  const words = measured(text)
+  let size = largest
+  while (size > largest * 0.4 && linesOf(words, width / size) * lineHeight * size > height) size *= 0.98
+  return size
+}
+
+const measured = (text: string) => wordsOf(text).map(emsOf)
+
+function linesOf(words: number[], ems: number): number {
+  let lines = 1
+  let used = 0
+  for (const word of words) {
+    if (word > ems) return Number.POSITIVE_INFINITY
+    if (used + word > ems) {
+      lines++
+      used = 0
+    }
+    used += word
+  }
+  return lines
+}
+
+/** How wide the bold type is at most. */
+function emsOf(text: string): number {
+  return [...text].reduce((sum, character) => {
+    if (character > "\u2e7f") return sum + 1
+    return sum + (character === " " ? 0.28 : /[A-Z@%&mw]/.test(character) ? 0.76 : 0.6)
+  }, 0)
+}
