@@ -10,8 +10,10 @@ const programs: Record<string, () => Promise<Program>> = {
   "draw-template": () => import("./draw-template.ts"),
   "migrate-jobs": () => import("./migrate-jobs.ts"),
   prebundle: () => import("./prebundle.ts"),
+  "render-brand-outros": () => import("./render-brand-outros.ts"),
   "template-meta": () => import("./template-meta.ts"),
   "video-review-schema": () => import("./video-review-schema.ts"),
+  workbench: () => import("../service/api/server.ts"),
 }
 
 const [name = "", ...args] = process.argv.slice(2)
