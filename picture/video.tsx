@@ -1,5 +1,5 @@
-import type { VideoProject } from "../contracts/project.ts"
 import { getTimelineSegments } from "../contracts/compile-transitions.ts"
+import type { VideoProject } from "../contracts/project.ts"
 import { AbsoluteFill, Audio, Sequence, staticFile } from "../engine/timeline/index.ts"
 import { BrandOutro } from "./brand/brand-outro.tsx"
 import { renderScene } from "./components/scene-renderer.tsx"

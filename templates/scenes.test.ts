@@ -119,6 +119,15 @@ test("what is shown follows the narration and the props", () => {
     ["relation-map", { nodes, mode: "gate", confirmed: "true" }, {}, />待确认</g, 1],
     ["relation-map", { nodes, mode: "gate", confirmed: true }, {}, /solid #00FF00/g, 3],
     ["relation-map", { nodes, layout: "grid" }, {}, /host-img/g, 0],
+    ["lineart-sketch", {}, { starts: [1], at: 1.45 }, /scale\(0.25\)/g, 4],
+    ["lineart-sketch", {}, { starts: [1], at: 1.6 }, /scale\(0.25\)/g, 0],
+    ["pixel-stage", { icon: "heart" }, {}, /width="43"/g, 45],
+    ["pixel-stage", { icon: "moon", title: " " }, {}, /width="43"|>新的旅程</g, 36],
+    ["ui-morph", { from: "一二三四五六七八九十百", language: "fr" }, {}, />一二三四五六七八九十<|视频示意动画/g, 2],
+    ["zoom-scale", {}, { starts: [3], at: 3.2 }, /font-weight="900">01 /g, 1],
+    ["zoom-scale", {}, { starts: [3], at: 3.3 }, /font-weight="900">02 /g, 1],
+    ["zoom-scale", { levels: ["城市", " ", "门"] }, {}, />0[123] \/ (城市|段落|门)</g, 3],
+    ["zoom-scale", { levels: ["城市", "街道"] }, {}, />0[123] \/ (整首|段落|音符)</g, 3],
   ]
   for (const [module, params, moment, pattern, count] of cases) {
     const found = draw(module, params as Record<string, unknown>, moment).match(pattern) ?? []

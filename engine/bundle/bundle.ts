@@ -30,6 +30,9 @@ const ALIASES = {
   "@quenlomir/scene": "packages/scene/index.ts",
 }
 
+/** Lies in a bundle while it is built, so that what a killed build leaves can be told from a stranger's folder. */
+const UNFINISHED = ".unfinished-bundle"
+
 /** Builds the render page. The same sources give the same bytes wherever they lie. */
 export async function bundle({ root, entry, publicDir, outDir }: BundleOptions): Promise<BundleResult> {
   const top = resolve(root)
@@ -63,6 +66,7 @@ export async function bundle({ root, entry, publicDir, outDir }: BundleOptions):
     })
     const staticFiles = publicDir ? await copyPublicFiles(resolve(publicDir), join(out, "public")) : []
     await writeFile(join(out, "index.html"), indexPage(staticFiles))
+    await rm(join(out, UNFINISHED))
     const sources = Object.keys(metafile.inputs).filter(path => !/^[a-z]{2,}:/.test(path))
     return { outDir: out, files: [...new Set([...sources, ...styleSources])].sort() }
   } catch (error) {
@@ -78,9 +82,11 @@ async function makeRoom(out: string, needed: string[]): Promise<void> {
   const inside = needed.find(path => isInside(path, out))
   if (inside) throw new Error(`A bundle cannot replace ${out}: ${inside} lies in it`)
   const entries: string[] = await readdir(out).catch(() => [])
-  if (entries.length && !entries.includes("index.html")) throw new Error(`${out} holds something else than a bundle`)
+  const isBundle = entries.includes("index.html") || entries.includes(UNFINISHED)
+  if (entries.length && !isBundle) throw new Error(`${out} holds something else than a bundle`)
   await rm(out, { recursive: true, force: true })
   await mkdir(out, { recursive: true })
+  await writeFile(join(out, UNFINISHED), "")
 }
 
 function isInside(path: string, folder: string): boolean {

@@ -92,6 +92,9 @@ export function emitSceneEvent(event: SceneEvent): void {
   if (page.__quenlomirIsolation) writeEventLine({ ...event, page: pageId })
 }
 
+/** Whether somebody outside the page reads what its scenes report. */
+export const isSupervised = () => page.__quenlomirIsolation !== undefined
+
 let lastPulse = Number.NEGATIVE_INFINITY
 
 function pulse(): void {

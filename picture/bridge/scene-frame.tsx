@@ -1,8 +1,9 @@
 import type { SceneComponent, SceneInput } from "@quenlomir/scene"
 import { Component, type ReactNode, useEffect, useLayoutEffect } from "react"
 import type { SceneCodeFailureCode } from "../../contracts/scene-code.ts"
+import { continueRender, delayRender } from "../../engine/timeline/index.ts"
 import { writeErrorLine } from "./console-lines.ts"
-import { emitSceneEvent, installQuenlomirBridge, setSceneClock } from "./quenlomir.ts"
+import { emitSceneEvent, installQuenlomirBridge, isSupervised, setSceneClock } from "./quenlomir.ts"
 
 type Failure = { code: SceneCodeFailureCode; message: string }
 
@@ -53,9 +54,21 @@ function SceneTime({ sceneId, frame, fps }: { sceneId: string; frame: number; fp
   return null
 }
 
+// Taken before any scene runs.
+const later = globalThis.setTimeout
+
 function FrameEnd({ sceneId, frame }: { sceneId: string; frame: number }) {
-  // The effects of all layers run in one go; only after the last one nothing can hang any more.
-  useEffect(() => queueMicrotask(() => emitSceneEvent({ type: "frame-end", sceneId, frame })))
+  useEffect(() => {
+    const end = () => emitSceneEvent({ type: "frame-end", sceneId, frame })
+    // The effects of all layers run in one go; only after the last one nothing can hang any more.
+    if (!isSupervised()) return queueMicrotask(end)
+    // What they put off hangs as well. The frame waits for its end, or the page could be closed before it is told.
+    const hold = delayRender(`the end of a frame of scene ${sceneId}`)
+    later(() => {
+      end()
+      continueRender(hold)
+    })
+  })
   return null
 }
 

@@ -77,6 +77,8 @@ function SideTitle({ project, scene, slot }: TitleProps) {
         fontSize: 54 * unit,
         lineHeight: 1.25,
         color: "#f5f4ec",
+        // The title may lie on the video, or on a light ground.
+        textShadow: `0 0 ${2 * unit}px rgba(0, 0, 0, 0.6), 0 ${2 * unit}px ${14 * unit}px rgba(0, 0, 0, 0.6)`,
       }}
     >
       {scene.title}

@@ -43,7 +43,8 @@ export function CodeScene(props: CodeSceneProps) {
   const backgroundColor = particleTrack?.layer === "particles" ? undefined : theme.background
   return (
     <AbsoluteFill style={{ backgroundColor, fontFamily: FONT_STACK }}>
-      {!previewOnly && picture()}
+      {/* Captions lie above the scene, whatever stacking levels it uses. It blends with the ground, hence its own. */}
+      {!previewOnly && <AbsoluteFill style={{ isolation: "isolate", backgroundColor }}>{picture()}</AbsoluteFill>}
       {!previewOnly && renderCaptions && (
         <BandCaptions project={project} scene={scene} band={code?.layout.captionBand} />
       )}

@@ -1,6 +1,7 @@
 // The pictures and clips that scenes name. There is no asset store yet: works that name none compile, all others are
 // refused instead of losing their pictures without a word.
 import type { ClipMediaAsset, SceneMediaAsset } from "../../contracts/project.ts"
+import { missingFeature } from "../api/missing-feature.ts"
 import { safeId } from "../workspace/ids.ts"
 
 type Selections = Record<string, { assetId: string }>
@@ -29,3 +30,6 @@ export async function resolveVideoClips(
   if (assetId) throw unavailable(assetId)
   return {}
 }
+
+export const listAssets = missingFeature("素材库")
+export const pinAsset = missingFeature("素材库")

@@ -1,5 +1,8 @@
 // The floors that hold for one work: those of its genre and style over the global ones, its own overrides over both.
-import { type FloorGroup, perceptualConfig } from "./floors-table.ts"
+// What falls below them fails a check or is only a reminder, as the table's rules say.
+import { readFile, stat } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { type FloorGroup, perceptualConfig, type Tier } from "./floors-table.ts"
 
 export type FloorDiagnostic = {
   code: "FLOOR_NOT_OVERRIDABLE" | "STYLE_FLOOR_INVALID"
@@ -16,6 +19,17 @@ export type StyleFloorResolution = {
   defaults: Record<string, FloorGroup>
   genre: string | null
   diagnostics: FloorDiagnostic[]
+}
+
+/** Any finding of the checks, with whatever it has measured. */
+export type CheckDiagnostic = { code: string; hint?: string; [field: string]: unknown }
+
+export type Classified<Finding = CheckDiagnostic> = Finding & {
+  tier: Tier
+  severity: "error" | "warning"
+  defaultValue?: unknown
+  genre?: string | null
+  styleFloor?: string
 }
 
 type Fields = Record<string, any>
@@ -35,7 +49,8 @@ export function resolveStyleFloors(project: unknown = {}, settings: unknown = {}
 
   const { byGenre, byProfile } = perceptualConfig
   const floors = structuredClone(perceptualConfig.floors)
-  const diagnostics: FloorDiagnostic[] = [...(film.styleFloorDiagnostics ?? [])]
+  const carried = film.styleFloorDiagnostics
+  const diagnostics: FloorDiagnostic[] = Array.isArray(carried) ? [...carried] : []
   const apply = (layer: unknown, path: string) => diagnostics.push(...applyLayer(floors, layer, path))
 
   const genre = chosen("genre")
@@ -83,4 +98,57 @@ function diagnostic(code: FloorDiagnostic["code"], path: string): FloorDiagnosti
 
 function isRecord(value: unknown): value is Fields {
   return typeof value === "object" && value !== null && !Array.isArray(value)
+}
+
+/** A finding that no rule names is hard, whatever it called itself. */
+export function classifyDiagnostic<Finding extends CheckDiagnostic>(
+  finding: Finding,
+  resolution: StyleFloorResolution = resolveStyleFloors({}, { genre: finding.genre }),
+): Classified<Finding> {
+  const rule = ruleOf(finding)
+  if (rule?.tier !== "style") return { ...finding, tier: "hard", severity: "error" }
+  const { floor, overridable } = rule
+  const { genre, defaults } = resolution
+  const [group, key] = (floor ?? "").split(".")
+  const defaultValue = defaults[group]?.[key]
+  const said = defaultValue === undefined ? "沿用全局" : JSON.stringify(defaultValue)
+  const freedom = overridable ? "可在 styleFloors 覆盖" : "现有字号下限不可在 styleFloors 覆盖"
+  const advice = ownHint(finding)
+  return {
+    ...finding,
+    ...{ tier: "style", severity: "warning", genre },
+    ...(defaultValue !== undefined && { defaultValue }),
+    ...(floor && { styleFloor: floor }),
+    hint: `风格提醒（体裁默认值 ${said}，${freedom}）${advice && `：${advice}`}`,
+  }
+}
+
+const ruleOf = ({ code }: CheckDiagnostic) =>
+  Object.hasOwn(perceptualConfig.rules, code) ? perceptualConfig.rules[code] : undefined
+
+/** The hint as it was before an earlier classification. Findings without a floor are known by their tier alone. */
+function ownHint({ hint = "", styleFloor, tier }: CheckDiagnostic): string {
+  return styleFloor || tier === "style" ? hint.replace(/^风格提醒（[^）]*）[：:]?/, "") : hint
+}
+
+export const hasHardFailures = (findings: readonly CheckDiagnostic[]): boolean =>
+  findings.some(finding => ruleOf(finding)?.tier !== "style")
+
+/** The frozen film with its work's settings, which the measures read as one record. */
+export function styleCheckContext(project: Fields, settings?: Fields): Fields {
+  return settings ? { ...project, settings: { ...project.settings, ...settings } } : { ...project }
+}
+
+/** The same for a check that was started with the path of a work or of a file in it. */
+export async function loadStyleContext(input: string, project: Fields): Promise<Fields> {
+  const folder = (await stat(input)).isDirectory() ? input : dirname(input)
+  return styleCheckContext(project, (await storedJob(folder))?.settings)
+}
+
+async function storedJob(folder: string): Promise<Fields | null> {
+  const text = await readFile(join(folder, "job.json"), "utf8").catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return null
+    throw error
+  })
+  return text === null ? null : JSON.parse(text)
 }

@@ -9,7 +9,7 @@ import { inferStyle, migrateStoryboard } from "../scenes/registry.ts"
 import { type CreationSteps, createJob } from "../workspace/create-job.ts"
 import { type JobRecord, patchJob } from "../workspace/job-store.ts"
 import { inputError, workspacePath } from "../workspace/mcp-paths.ts"
-import { uploadsDir } from "../workspace/paths.ts"
+import { uploadsDir, workspaceDir } from "../workspace/paths.ts"
 import { getSettings, validateSettings } from "../workspace/settings-store.ts"
 import { type PreparedStoryboard, prepareStoryboard } from "./storyboard-check.ts"
 import { resolveTemplateSettings } from "./topic-templates.ts"
@@ -85,6 +85,8 @@ export const prepareBoard = (input: unknown, source = "", settings: Fields = {})
 
 /** Nothing that the settings name may lie outside the workspace. */
 export async function checkSettingsPaths({ musicFile, sceneAssets }: Partial<VideoSettings>): Promise<void> {
+  // It may be the first thing that is ever done here.
+  await mkdir(workspaceDir(), { recursive: true })
   if (musicFile) await checkMusic(musicFile)
   for (const folder of ["jobs", "public/jobs", "public/assets", "public/library"]) {
     await workspacePath(folder, { mustExist: false })

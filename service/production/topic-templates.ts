@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises"
+import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { templatesDir } from "../workspace/paths.ts"
 
@@ -20,6 +20,15 @@ export async function resolveTemplateSettings(baseSettings: Settings, supplied: 
   const defaults: Settings = base.templateId === templateId ? {} : template.defaults
   const theme = { ...base.theme, ...defaults.theme, ...supplied.theme }
   return { template, settings: { ...base, ...defaults, ...supplied, templateId, theme } as Settings }
+}
+
+/** The general one first, the others by name. */
+export async function listTemplates(folder = templatesDir()): Promise<Settings[]> {
+  const names = (await readdir(folder)).filter(name => name.endsWith(".json"))
+  const templates = await Promise.all(names.map(async name => JSON.parse(await readFile(join(folder, name), "utf8"))))
+  if (!templates.length) throw new Error("模板目录为空")
+  const rank = ({ id }: Settings) => (id === "general" ? 0 : 1)
+  return templates.sort((a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name, "zh-CN"))
 }
 
 async function readTemplate(id: unknown): Promise<Settings> {

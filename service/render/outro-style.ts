@@ -12,7 +12,7 @@ import { type MadeWithStyle, madeWithStyles } from "../../contracts/outro-varian
 import { writeJson } from "../workspace/common.ts"
 import { sha256 } from "../workspace/digest.ts"
 import { withFileLock } from "../workspace/file-lock.ts"
-import { BRAND_OUTRO_CONFIG } from "../workspace/outro-config.ts"
+import { readOutroConfig } from "../workspace/outro-config.ts"
 import { dataDir } from "../workspace/paths.ts"
 
 type Order = readonly MadeWithStyle[]
@@ -24,7 +24,7 @@ type RotationOptions = { file?: string; order?: Order }
 
 export const isMadeWithStyle = (value: unknown): value is MadeWithStyle => madeWithStyles.includes(value as never)
 
-export function outroRotationOrder({ madeWith = {} }: OutroConfig = BRAND_OUTRO_CONFIG): MadeWithStyle[] {
+export function outroRotationOrder({ madeWith = {} }: OutroConfig = readOutroConfig()): MadeWithStyle[] {
   const listed = Object.keys(madeWith.styles ?? {}).filter(isMadeWithStyle)
   const order = listed.length ? listed : [...madeWithStyles]
   const first = Math.max(0, order.indexOf(madeWith.style as MadeWithStyle))

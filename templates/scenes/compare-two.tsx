@@ -87,6 +87,7 @@ export default function CompareTwo(input: SceneInput) {
       </div>
       {cards.map(({ label, title, items, color, picture }, card) => {
         const value = rise(card, 0)
+        const tint = (percent: number) => `color-mix(in srgb, ${color} ${percent}%, transparent)`
         return (
           <div
             key={card}
@@ -101,8 +102,9 @@ export default function CompareTwo(input: SceneInput) {
               overflow: "hidden",
               padding: `${top}px ${PADDING}px 0`,
               borderRadius: 30,
-              border: `2px solid color-mix(in srgb, ${color} 60%, transparent)`,
-              background: "#FFFFFF08",
+              border: `2px solid ${tint(60)}`,
+              backgroundColor: "#FFFFFF08",
+              backgroundImage: `radial-gradient(circle at 100% 100%, ${tint(14)}, ${tint(0)} 70%)`,
               opacity: 0.1 + 0.9 * value,
               transform: `translateY(${(1 - value) * 40}px)`,
             }}
@@ -242,10 +244,13 @@ function linesOf(words: number[], ems: number): number {
   return lines
 }
 
-/** How wide the bold type is at most. */
-function emsOf(text: string): number {
-  return [...text].reduce((sum, character) => {
-    if (character > "\u2e7f") return sum + 1
-    return sum + (character === " " ? 0.28 : /[A-Z@%&mw]/.test(character) ? 0.76 : 0.6)
-  }, 0)
+/** A little more than the boldest type takes, in ems. */
+const emsOf = (text: string) => [...text].reduce((sum, character) => sum + widthOf(character), 0)
+
+function widthOf(character: string): number {
+  if (character > "\u2e7f") return 1
+  if (/[ijl\s.,:;'!|-]/.test(character)) return 0.33
+  if (/[frtIJ()]/.test(character)) return 0.46
+  if (/[mwMW@%]/.test(character)) return 1
+  return /[A-Z&]/.test(character) ? 0.78 : 0.64
 }

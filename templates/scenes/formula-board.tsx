@@ -335,10 +335,13 @@ function linesOf(words: number[], ems: number): number {
   return lines
 }
 
-/** How wide the bold type is at most. */
-function emsOf(text: string): number {
-  return [...text].reduce((sum, character) => {
-    if (character > "\u2e7f") return sum + 1
-    return sum + (character === " " ? 0.28 : /[A-Z@%&mw]/.test(character) ? 0.76 : 0.6)
-  }, 0)
+/** A little more than the boldest type takes, in ems. */
+const emsOf = (text: string) => [...text].reduce((sum, character) => sum + widthOf(character), 0)
+
+function widthOf(character: string): number {
+  if (character > "\u2e7f") return 1
+  if (/[ijl\s.,:;'!|-]/.test(character)) return 0.33
+  if (/[frtIJ()]/.test(character)) return 0.46
+  if (/[mwMW@%]/.test(character)) return 1
+  return /[A-Z&]/.test(character) ? 0.78 : 0.64
 }

@@ -1,0 +1,45 @@
+// Files and folders that a command's arguments name. All of them lie in the workspace.
+import { existsSync } from "node:fs"
+import { resolve } from "node:path"
+import { type InputError, inputError, workspacePath, workspaceTree } from "../service/workspace/mcp-paths.ts"
+import { workspaceDir } from "../service/workspace/paths.ts"
+
+/** A relative name counts from the current folder when there is such a file, else from the workspace. */
+export async function namedFile(name: string, field: string): Promise<string> {
+  const here = resolve(name)
+  try {
+    return await workspacePath(existsSync(here) ? here : name, { field })
+  } catch (error) {
+    if ((error as InputError).code === "PATH_OUTSIDE_WORKSPACE") {
+      Object.assign(error as InputError, { hint: `把它放进工作区 ${workspaceDir()}，或用 PXN_WORKSPACE 指定工作区。` })
+    }
+    throw error
+  }
+}
+
+export async function namedFolder(name: string, field: string): Promise<string> {
+  const folder = await namedFile(name, field)
+  await workspaceTree(folder)
+  return folder
+}
+
+/** The work that a command means: its id, its folder or a file in it, or the source that it was opened from. */
+export async function namedWork(name: string): Promise<string> {
+  const { jobPath } = await import("../service/workspace/job-store.ts")
+  const { WORK_ID_PATTERN } = await import("../service/workspace/ids.ts")
+  if (WORK_ID_PATTERN.test(name) && existsSync(resolve(jobPath(name), "job.json"))) return name
+
+  const [, id] = /[\\/]jobs[\\/]([^\\/]+)/.exec(existsSync(name) ? resolve(name) : "") ?? []
+  if (id && WORK_ID_PATTERN.test(id)) {
+    const folder = await namedFile(name, "work")
+    const { isPathInside } = await import("../service/workspace/mcp-paths.ts")
+    if (isPathInside(await workspacePath(`jobs/${id}`), folder)) return id
+  }
+  if (existsSync(name)) {
+    const { realpath } = await import("node:fs/promises")
+    const { findExistingPreviewWork } = await import("../service/workspace/job-identity.ts")
+    const work = await findExistingPreviewWork(await realpath(name))
+    if (work) return work.id
+  }
+  throw inputError("JOB_NOT_FOUND", `没有找到作品 ${name}`, "work")
+}

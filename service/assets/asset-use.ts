@@ -1,0 +1,3 @@
+import { missingFeature } from "../api/missing-feature.ts"
+
+export const useLibraryAsset = missingFeature("素材库")

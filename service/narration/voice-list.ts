@@ -1,0 +1,57 @@
+// Voices as the pickers of the pages show them.
+import { run } from "../workspace/common.ts"
+
+export interface VoiceRecord {
+  /** What a work stores as its `voice`. */
+  name: string
+  label: string
+  description?: string
+  preview?: string
+  engine: string
+  locale: string
+  languageTag: string
+  language: string
+}
+
+export interface CatalogVoice {
+  id: string
+  name: string
+  description?: string
+  preview?: string
+  locale?: string
+  engine?: string
+}
+
+export const toLanguageTag = (locale: string) => locale.replaceAll("_", "-")
+
+export function describeLocale(locale: string, displayLocale = "zh-CN") {
+  const languageTag = toLanguageTag(locale)
+  return { locale, languageTag, language: languageName(languageTag, displayLocale) ?? languageTag }
+}
+
+function languageName(tag: string, displayLocale: string): string | undefined {
+  try {
+    return new Intl.DisplayNames([displayLocale], { type: "language" }).of(tag)
+  } catch {
+    return undefined // not every system's names are language tags
+  }
+}
+
+export function decorateCatalogVoice(voice: CatalogVoice, engine: string): VoiceRecord {
+  const { id, name, description, preview, locale = "zh_CN" } = voice
+  return { name: id, label: name, description, preview, engine, ...describeLocale(locale) }
+}
+
+/** A line reads "Ting-Ting   zh_CN    # 你好"; names may hold blanks and brackets. */
+export function parseSystemVoices(listing: string): VoiceRecord[] {
+  return listing.split("\n").flatMap(line => {
+    const [, name, locale] = /^(.+?)\s+([a-z]{2,3}(?:[_-][a-z0-9]{2,8})+)\s+#/i.exec(line) ?? []
+    return name ? [{ name, label: `${name}（系统）`, engine: "system", ...describeLocale(locale) }] : []
+  })
+}
+
+export async function listSystemVoices({ platform = process.platform, execute = run } = {}): Promise<VoiceRecord[]> {
+  if (platform !== "darwin") return []
+  const listing = await execute("say", ["-v", "?"]).catch(() => ({ stdout: "" }))
+  return parseSystemVoices(listing.stdout)
+}

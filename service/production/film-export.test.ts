@@ -1,0 +1,129 @@
+import assert from "node:assert/strict"
+import { execFile, spawnSync } from "node:child_process"
+import { readdirSync, readFileSync } from "node:fs"
+import { mkdir, readFile, writeFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { after, test } from "node:test"
+import { promisify } from "node:util"
+import {
+  cleanStoppedTask,
+  processRecordFile,
+  registerQueuedTask,
+  removeProcessRecord,
+  terminateTaskProcesses,
+} from "../tasks/process-tree.ts"
+import { launchTaskProcess } from "../tasks/task-launch.ts"
+import { jobPath, readStoredJob } from "../workspace/job-store.ts"
+import { publicDir } from "../workspace/paths.ts"
+import { exportFilm } from "./film-export.ts"
+import { produce } from "./pipeline.ts"
+import { trackProgress } from "./run-progress.ts"
+import { createWork, openTestWorkspace, SOURCE, writeScene } from "./work.fixture.ts"
+
+after(openTestWorkspace())
+
+const run = promisify(execFile)
+const quiet = { onProgress() {} }
+const filmOf = (id: string) => join(jobPath(id), "preview.mp4")
+
+async function frameCount(file: string): Promise<number> {
+  const count = ["-v", "error", "-count_frames", "-select_streams", "v:0", "-show_entries", "stream=nb_read_frames"]
+  return Number((await run("ffprobe", [...count, "-of", "csv=p=0", file])).stdout.trim())
+}
+
+async function compiledWork() {
+  const { id } = await createWork()
+  await produce(id, { ...quiet, fromStoryboard: true, compileOnly: true }, { scheduleVerification: readStoredJob })
+  const json = async (name: string) => JSON.parse(await readFile(join(jobPath(id), name), "utf8"))
+  const [project, board, { settings }] = await Promise.all(["project.json", "storyboard.json", "job.json"].map(json))
+  return {
+    ...{ jobId: id, jobDir: jobPath(id), project, board, settings, source: SOURCE, brandOutroRender: {} },
+    progress: trackProgress(id, {}, quiet),
+  }
+}
+
+test("sound and picture begin and end together, on the sample", async () => {
+  const film = await compiledWork()
+  film.project.timelineAudioSrc = `jobs/${film.jobId}/song.wav`
+  const song = join(publicDir(), film.project.timelineAudioSrc)
+  await mkdir(dirname(song), { recursive: true })
+  // Longer than the film, and loud from its first sample on.
+  await run("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", "aevalsrc=0.5:s=48000:d=2", "-ac", "2", song])
+  await exportFilm(film)
+
+  const lengths = ["-v", "error", "-show_entries", "stream=duration", "-of", "csv=p=0", filmOf(film.jobId)]
+  assert.deepEqual((await run("ffprobe", lengths)).stdout.trim().split("\n"), ["1.200000", "1.200000"])
+  const decode = ["-v", "error", "-i", filmOf(film.jobId), "-map", "0:a:0", "-f", "s16le", "-ac", "1", "-"]
+  const { stdout } = await run("ffmpeg", decode, { encoding: "buffer", maxBuffer: 1e8 })
+  const samples = new Int16Array(stdout.buffer, stdout.byteOffset, stdout.length / 2)
+  const end = 1.2 * 48_000
+  for (const part of [samples.subarray(0, 200), samples.subarray(end - 200, end)]) {
+    assert.ok(part.every(sample => Math.abs(sample) > 4000))
+  }
+  assert.equal(await frameCount(filmOf(film.jobId)), 36)
+})
+
+test("a scene that hangs is shown as a card in a finished film", async () => {
+  const film = await compiledWork()
+  const { id } = await readStoredJob(film.jobId)
+  const source = "export default ({ frame }) => { while (frame > 3) {} return <b>{frame}</b> }"
+  await writeFile(join(jobPath(id), "scenes", "moon.tsx"), source)
+  const job = await produce(id, { ...quiet, fromStoryboard: true })
+  assert.deepEqual([job.status, job.stage], ["done", "视频已生成，请查看质量与限制"])
+  assert.deepEqual(
+    job.report.sceneCode.runtime.blocked.map(({ sceneId }: any) => sceneId),
+    ["moon"],
+  )
+  assert.equal(await frameCount(filmOf(id)), 36)
+})
+
+test("whatever is killed, the last film stays whole and the next export succeeds", async () => {
+  const { id } = await createWork()
+  await produce(id, { ...quiet, fromStoryboard: true })
+  const film = readFileSync(filmOf(id))
+  let colour = 0
+
+  const interrupt = async (stage: string, victim: (worker: number) => number | undefined) => {
+    await writeScene(id, "tide", `rgb(${++colour}, 0, 0)`)
+    const token = registerQueuedTask(id)
+    let isStriking = false
+    const strike = () => {
+      const pid = victim((child as { pid: number }).pid)
+      if (pid === undefined) setTimeout(strike, 20)
+      else process.kill(pid, "SIGKILL")
+    }
+    const onProgress = (value: any) => {
+      if (isStriking || value?.message !== stage) return
+      isStriking = true
+      setTimeout(strike, 200)
+    }
+    const { child, done } = await launchTaskProcess(id, { fromStoryboard: true }, onProgress, token)
+    const isDone = await done.then(
+      () => true,
+      () => false,
+    )
+    if (isDone) assert.equal(await frameCount(filmOf(id)), 36)
+    else assert.deepEqual(readFileSync(filmOf(id)), film, stage)
+    await terminateTaskProcesses(id, token)
+    await cleanStoppedTask(id, token)
+    await removeProcessRecord(id, token)
+    return isDone
+  }
+  const program = (name: string) => (): number | undefined => {
+    const { entries } = JSON.parse(readFileSync(processRecordFile(id), "utf8"))
+    const nameOf = (pid: number) => spawnSync("ps", ["-o", "comm=", "-p", String(pid)], { encoding: "utf8" }).stdout
+    return entries.find(({ pid }: any) => nameOf(pid).includes(name))?.pid
+  }
+  assert.equal(await interrupt("正在准备渲染", worker => worker), false)
+  assert.equal(await interrupt("正在渲染视频", worker => -worker), false)
+  await interrupt("正在渲染视频", program("chrom"))
+  // The film is drawn again with another encoder.
+  assert.equal(await interrupt("正在渲染视频", program("ffmpeg")), true)
+
+  await produce(id, { ...quiet, fromStoryboard: true })
+  assert.equal(await frameCount(filmOf(id)), 36)
+  assert.deepEqual(
+    readdirSync(jobPath(id)).filter(name => name.includes("pending")),
+    [],
+  )
+})

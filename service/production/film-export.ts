@@ -1,0 +1,118 @@
+// Exports a compiled film: the video, the pictures out of it, and the texts that go with it.
+import { copyFile, mkdir, readdir, rename, rm } from "node:fs/promises"
+import { join } from "node:path"
+import type { BrandOutroRender } from "../../contracts/outro-render.ts"
+import type { VideoProject } from "../../contracts/project.ts"
+import type { Storyboard } from "../../contracts/storyboard.ts"
+import { stageText } from "../api/ui-text-codes.ts"
+import { generateShareCard } from "../render/share-card.ts"
+import { probe } from "../workspace/common.ts"
+import { replaceFile } from "../workspace/replace-file.ts"
+import { filmFrames } from "./film-model.ts"
+import { type FilmRenderer, openFilmRenderer, type RendererCollaborators, renderFilm } from "./film-render.ts"
+import type { RunProgress } from "./run-progress.ts"
+import type { RunSettings } from "./run-settings.ts"
+import { buildEvidence, evidenceMarkdown } from "./source-evidence.ts"
+import { getSceneThumbnailFrames, toSrt } from "./timing.ts"
+
+export type { RendererCollaborators }
+
+export type FilmToExport = {
+  jobId: string
+  jobDir: string
+  project: VideoProject
+  board: Storyboard
+  source: string
+  settings: RunSettings
+  brandOutroRender: BrandOutroRender
+  progress: RunProgress
+}
+
+/** The last film stays until the new one is complete. */
+export async function exportFilm(film: FilmToExport, collaborators: RendererCollaborators = {}) {
+  const { jobDir, project, board, source, settings, brandOutroRender, progress } = film
+  await progress.report("renderPreparation", stageText("renderPreparing"))
+  const renderer = await openFilmRenderer(film, collaborators)
+  const { segmentCache, runtime } = await renderFilm(renderer, film)
+
+  await progress.report("verification", stageText("verifying"))
+  const measured = await measure(join(jobDir, "preview.mp4"))
+  const frames = await drawStills(renderer, project, join(jobDir, "frames"))
+  await copyWhole(join(jobDir, "frames", frames[0].file), join(jobDir, "cover.jpg"))
+  const card = await makeShareCard(film, collaborators)
+  await progress.finish("verification", { frames: frames.length })
+
+  await replaceFile(join(jobDir, "captions.srt"), toSrt(project))
+  await replaceFile(join(jobDir, "evidence.md"), evidenceMarkdown(buildEvidence(board, source)))
+  await replaceFile(join(jobDir, "script.md"), scriptOf(board))
+  const { width, height, fps, brandOutro, brandOutroMadeWith, brandOutroCustom } = settings
+  const outro = { brandOutro, brandOutroMadeWith, brandOutroCustom, outroStyle: brandOutroRender.style }
+  return {
+    ...measured,
+    frames,
+    ...(card.isMade && { shareCard: "share.png" }),
+    segmentCache,
+    sceneCode: { runtime },
+    reviewRenderSettings: { width, height, fps, ...outro },
+    warnings: card.warnings,
+    /** Not every scene is shown as its author meant it. */
+    isLimited: runtime.blocking,
+  }
+}
+
+async function measure(file: string) {
+  const { streams, format } = await probe(file)
+  const { width, height } = streams.find(({ codec_type }) => codec_type === "video")!
+  return { actualSeconds: Number(format.duration), width, height }
+}
+
+async function drawStills({ withSession, renderStill }: FilmRenderer, project: VideoProject, folder: string) {
+  const { width, height, fps } = project
+  const stills = getSceneThumbnailFrames(project)
+  await mkdir(folder, { recursive: true })
+  await withSession(async ({ session, shared }) => {
+    const { inputProps: props } = shared
+    const composition = { id: "DocumentVideo", width, height, fps, durationInFrames: filmFrames(project), props }
+    for (const { frame, file } of stills) {
+      const picture = { frame, output: join(folder, file), imageFormat: "jpeg" as const }
+      await session.run(({ onBrowserLog, cancelSignal }) =>
+        renderStill({ ...shared, composition, ...picture, onBrowserLog, cancelSignal }),
+      )
+    }
+  })
+  // An earlier film may have had more scenes.
+  const current = new Set(stills.map(({ file }) => file))
+  const old = (await readdir(folder)).filter(name => /^scene-\d+\.jpg$/.test(name) && !current.has(name))
+  for (const name of old) await rm(join(folder, name), { force: true })
+  return stills
+}
+
+async function copyWhole(from: string, to: string): Promise<void> {
+  await copyFile(from, `${to}.tmp`)
+  await rename(`${to}.tmp`, to)
+}
+
+type ShareCardResult = { isMade: boolean; warnings: { code: string; message: string }[] }
+
+/** A film without its card is still a film. */
+async function makeShareCard(
+  { jobDir, board, settings }: FilmToExport,
+  { generateShareCard: generate = generateShareCard }: RendererCollaborators,
+): Promise<ShareCardResult> {
+  const output = join(jobDir, "share.png")
+  const warn = (message: string) => ({ code: "SHARE_CARD", message })
+  try {
+    const { shareUrl } = settings
+    const { warning } = await generate({ coverFile: join(jobDir, "cover.jpg"), title: board.title, output, shareUrl })
+    return { isMade: true, warnings: warning ? [warn(`分享卡没有二维码：${warning}`)] : [] }
+  } catch (error) {
+    console.warn("分享卡未生成：", error)
+    await rm(output, { force: true })
+    return { isMade: false, warnings: [warn("分享卡未生成，可以重新导出")] }
+  }
+}
+
+function scriptOf({ title, scenes }: Storyboard): string {
+  const parts = scenes.map((scene, i) => `## ${i + 1}. ${scene.title}\n\n${scene.narration.trim()}`.trimEnd())
+  return `# ${title}\n\n${parts.join("\n\n")}\n`
+}

@@ -1,0 +1,70 @@
+// Turns a checked storyboard into the film that is compiled, played and exported: its scenes with their lengths, its
+// transitions, colours and outro.
+import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import type { VideoSettings } from "../../contracts/settings.ts"
+import type { Storyboard } from "../../contracts/storyboard.ts"
+import { sourceRanges } from "../../contracts/storyboard-validation.ts"
+import { prepareSoundtrackAudio } from "../music/soundtrack.ts"
+import { makeTimedScenes } from "../narration/timed-scenes.ts"
+import { forceExportOutroHardCut } from "../render/export-outro.ts"
+import { applyRangeThemes, type RangeThemeWarning } from "../render/timeline-index.ts"
+import { compileRegisteredTransitions, renderBoard } from "../scenes/registry.ts"
+import { resolveBoardAssets } from "./board-assets.ts"
+import { getTimelinePlan, timeScenesWithPureVisual, validateTimelineBudget } from "./timing.ts"
+
+export type FilmSource = {
+  jobId: string
+  board: Storyboard
+  /** The text that the scenes quote. */
+  source: string
+  settings: VideoSettings & { brandOutroMadeWith?: boolean }
+  forExport: boolean
+}
+
+export async function makeFilmModel(
+  film: FilmSource,
+): Promise<{ project: VideoProject; warnings: RangeThemeWarning[] }> {
+  const { jobId, source, forExport } = film
+  const { board, settings: drawn } = renderBoard(film.board, film.settings)
+  const settings = { ...film.settings, ...drawn }
+  const { sceneMedia, clipMedia } = await resolveBoardAssets(board, settings, jobId, { forExport })
+  if (film.board.soundtrack) await prepareSoundtrackAudio(film.board.soundtrack, jobId)
+  const scenes = await timeScenesWithPureVisual(board, settings, spoken =>
+    makeTimedScenes(spoken, settings, jobId, { clipMedia }),
+  )
+  const { brandOutro } = validateTimelineBudget(getTimelinePlan(scenes, settings), settings)
+
+  const { fps, width, height, presenter, platform, visualStyle, typographyPreset, captionStyle, voiceMuted } = settings
+  const { background, accent, text, muted } = settings.theme
+  const composed: VideoProject = {
+    ...{ title: board.title, subtitle: board.subtitle, sourceTitle: board.sourceTitle, sourceUrl: board.sourceUrl },
+    scenes: withSourceRanges(scenes, source, settings.showSourceBadge),
+    ...{ fps, width, height, presenter, sceneMedia, clipMedia },
+    ...(platform && { platform }),
+    ...(visualStyle && { visualStyle }),
+    ...(typographyPreset && { typographyPreset }),
+    ...(captionStyle && { captionStyle }),
+    ...(voiceMuted && { voiceMuted }),
+    ...(brandOutro && { brandOutro }),
+    theme: { background, accent, text, muted },
+    music: { src: "", volume: settings.musicVolume },
+  }
+  const compiled = compileRegisteredTransitions(composed)
+  // An export joins the outro to the film, and sound is mixed for the film as it then is.
+  const project = forExport ? forceExportOutroHardCut(compiled) : compiled
+  return { project, warnings: applyRangeThemes(project, settings.rangeThemes).warnings }
+}
+
+function withSourceRanges(scenes: TimedScene[], source: string, showSourceBadge: boolean): TimedScene[] {
+  const ranges = sourceRanges({ scenes }, source)
+  return scenes.map(scene => {
+    const range = ranges[scene.id]
+    return range ? { ...scene, sourceRange: { ...range, ...(showSourceBadge && { showSourceBadge }) } } : scene
+  })
+}
+
+/** With the outro; transitions that overlap are counted once. */
+export function filmFrames({ scenes, timeline, brandOutro }: VideoProject): number {
+  const content = scenes.reduce((sum, { durationInFrames }) => sum + durationInFrames, 0)
+  return timeline?.totalDurationInFrames ?? content + (brandOutro?.durationInFrames ?? 0)
+}

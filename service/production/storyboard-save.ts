@@ -1,0 +1,104 @@
+// Stores an edited storyboard in its work. The picture stays as it is until the next compile.
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { remapRangeThemeSentences } from "../../contracts/range-themes.ts"
+import type { VideoSettings } from "../../contracts/settings.ts"
+import { isRecord } from "../../contracts/transition-declarations.ts"
+import { stageText } from "../api/ui-text-codes.ts"
+import { recommendMusic } from "../music/music-choice.ts"
+import { migrateStoryboard, renderBoard } from "../scenes/registry.ts"
+import { readJson, writeJson } from "../workspace/common.ts"
+import { getJob, type JobRecord, jobPath, patchJob } from "../workspace/job-store.ts"
+import { validateSettings } from "../workspace/settings-store.ts"
+import { captureJobVersion, snapshotJobVersion } from "../workspace/versions.ts"
+import { resolveBoardAssets } from "./board-assets.ts"
+import { isBusy } from "./processing-lock.ts"
+import { reanchorSentencePauses, sentenceIdMoves } from "./sentence-anchors.ts"
+import { prepareStoryboard } from "./storyboard-check.ts"
+
+type Fields = Record<string, any>
+
+/** Takes a board in any form that can be migrated, and the workbench's view of one. A setting of null is cleared. */
+export async function saveStoryboard(id: string, board: unknown, settingsPatch: Fields = {}): Promise<JobRecord> {
+  const job = await getJob(id)
+  if (isBusy()) {
+    throw Object.assign(new Error("视频生成中，请完成后再保存分镜"), { status: 409, code: "TASK_BUSY" })
+  }
+  const folder = jobPath(id)
+  const source = await readFile(join(folder, "source.txt"), "utf8")
+  const base = validateSettings({ ...job.settings, ...settingsPatch })
+  const migrated = migrateStoryboard(withoutEditorRows(board), base)
+  const migratedSettings = { ...base, ...migrated.settings }
+  const prepared = prepareStoryboard(withKeptFields(migrated.board, board), source, migratedSettings)
+  const ready = { ...migratedSettings, ...prepared.settings }
+  const { anchors, notices } = await movedAnchors({ folder, board, savedBoard: prepared.board, settings: ready })
+  const settings = validateSettings({ ...ready, ...anchors })
+
+  const drawn = renderBoard(prepared.board, settings)
+  await resolveBoardAssets(drawn.board, drawn.settings, id)
+  await snapshotJobVersion(id, { baselineOnly: true }).catch(error => console.warn("改前版本未保存：", error))
+  await writeJson(join(folder, "storyboard.json"), prepared.board)
+  const version = await captureJobVersion({ ...job, settings })
+  const settingsNotices = [...new Set([...(job.settingsNotices ?? []), ...notices])]
+  return patchJob(id, {
+    settings,
+    ...(version && { contentVersion: version.fingerprint }),
+    beforeRef: null,
+    ...(notices.length && { settingsNotices }),
+    musicRecommendation: recommendMusic(settings, prepared.board),
+    title: prepared.board.title,
+    hasStoryboard: true,
+    stage: stageText("storyboardSaved"),
+  })
+}
+
+/** What the editor's controls are built from is no part of a storyboard. */
+function withoutEditorRows(board: unknown): unknown {
+  if (!isRecord(board)) return board
+  const { sentences, paramSpecs, ...rest } = board as Fields
+  return rest
+}
+
+/** Migration knows only what boards of earlier versions had; the editor's view also holds what has come since. */
+function withKeptFields(migrated: Fields, given: unknown): unknown {
+  if (!isRecord(given) || !Array.isArray(migrated?.scenes)) return migrated
+  const { scenes, ...fields } = given as Fields
+  return {
+    ...migrated,
+    ...present(fields, ["music", "palette", "soundtrack"]),
+    scenes: migrated.scenes.map((scene: Fields, i: number) => ({
+      ...scene,
+      ...present(scenes[i], ["lyricRange", "sourceFigure"]),
+    })),
+  }
+}
+
+const present = (fields: Fields | null, names: string[]): Fields =>
+  Object.fromEntries(names.flatMap(name => (fields?.[name] ? [[name, fields[name]]] : [])))
+
+type Edit = { folder: string; board: unknown; savedBoard: any; settings: VideoSettings }
+
+/** Pauses and colours stay with the sentences that they were set for. */
+async function movedAnchors({ folder, board, savedBoard, settings }: Edit) {
+  const { sentencePauses = {}, rangeThemes = [] } = settings
+  const editedBoard = (board ?? {}) as Fields
+  const hasPauses = Object.keys(sentencePauses).length > 0
+  if (!editedBoard.sentences || !(hasPauses || rangeThemes.length)) return { anchors: {}, notices: [] }
+
+  const originalBoard = await readJson(join(folder, "storyboard.json"))
+  const edit = { originalBoard, editedBoard, savedBoard, compiledScenes: await compiledScenes(folder) }
+  const paused = hasPauses ? reanchorSentencePauses({ ...edit, sentencePauses }) : { notices: [] }
+  const { notices, ...anchors } = paused
+  if (!rangeThemes.length) return { anchors, notices }
+  const moved = remapRangeThemeSentences(rangeThemes, sentenceIdMoves(edit))
+  return { anchors: { ...anchors, rangeThemes: moved.rangeThemes }, notices }
+}
+
+async function compiledScenes(folder: string) {
+  try {
+    return (await readJson(join(folder, "timeline.json"))).scenes
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
+    throw error
+  }
+}

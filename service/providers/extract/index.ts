@@ -1,0 +1,3 @@
+import { missingFeature } from "../../api/missing-feature.ts"
+
+export const inspectExtractProviders = missingFeature("PDF 提取检测")

@@ -1,0 +1,269 @@
+// 水墨远山：三层山影从左晕开，日轮与薄雾随后浮现，一旁落下标题、短句与朱印；适合诗意转场与故事收束。
+// title 标题、verse 短句、seal 印章字、palette 配色。
+import { clamp, type SceneInput, useScene } from "@quenlomir/scene"
+
+export const meta = {
+  title: "水墨远山",
+  category: "故事插画",
+  aesthetic: "水墨",
+  techniques: ["分层墨晕", "确定性笔触", "朱印点题"],
+  bestFor: ["诗意转场", "文化叙述", "故事收束"],
+  notFor: ["精确地图", "密集列表"],
+  slots: ["title", "verse", "seal", "palette"],
+  params: {
+    title: { label: "竖排标题", type: "text", default: "山外有山", maxLength: 12 },
+    verse: { label: "横排短句", type: "text", default: "云从远处来，路向心中开。", maxLength: 30 },
+    seal: { label: "印章字", type: "text", default: "远", maxLength: 2, help: "一至两字落款" },
+    palette: {
+      label: "配色",
+      type: "select",
+      options: [
+        { value: "rice", label: "宣纸" },
+        { value: "indigo", label: "靛夜" },
+        { value: "tea", label: "茶烟" },
+        { value: "plum", label: "梅雾" },
+      ],
+      help: "留空跟随制作设定的配色",
+    },
+  },
+  themes: [
+    { id: "rice", name: "宣纸", background: "#F3EFE3", accent: "#B24E3F", text: "#293837", muted: "#87918A" },
+    { id: "indigo", name: "靛夜", background: "#182B36", accent: "#D2A36B", text: "#EAE8DA", muted: "#8FA4A6" },
+    { id: "tea", name: "茶烟", background: "#E4E8D9", accent: "#8C5B43", text: "#35443E", muted: "#859184" },
+    { id: "plum", name: "梅雾", background: "#EEE1E2", accent: "#A24966", text: "#40363E", muted: "#9F8B93" },
+  ],
+  license: { spdx: "MIT", attribution: true, commercial: true, redistribution: true },
+}
+
+export default function InkWash(input: SceneInput) {
+  const { frame, fps, aspect, sentences, params } = input
+  const { reveal, fadeOut } = useScene(input)
+  const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
+  const title = word(params.title, meta.params.title.default, 12)
+  const verse = word(params.verse, meta.params.verse.default, 30)
+  const seal = word(params.seal, meta.params.seal.default, 2)
+
+  const t = frame / Math.max(1, fps)
+  const last = sentences.length - 1
+  const [mountains, mist, text] = [0, 1, 2].map(phase => {
+    if (last < 0) return clamp((t - phase * 0.48) / 0.7)
+    return reveal(Math.min(phase, last), { offset: Math.max(0, phase - last) * 0.5, seconds: 0.7 })
+  })
+
+  const { left, top, right, bottom } = input.layout.content
+  const w = right - left
+  const h = bottom - top
+  const wide = aspect === "landscape"
+  const art = wide
+    ? { left: left + 0.24 * w, top: top + 0.08 * h, width: 0.76 * w, height: 0.83 * h }
+    : { left: left + 0.02 * w, top: top + 0.2 * h, width: 0.96 * w, height: 0.65 * h }
+  const block = wide
+    ? { left: left + 0.06 * w, top: top + 0.13 * h, width: 0.27 * w }
+    : { left: left + 0.08 * w, top: top + 0.02 * h, width: 0.84 * w }
+
+  const kickerSize = clamp(0.02 * w, 16, 23)
+  const titleSize = wide ? clamp(w / 15, 39, 77) : clamp(w / 7, 39, 64)
+  const verseSize = clamp(0.027 * w, 20, 29)
+  if (!wide) {
+    // Long texts stay beside the sun and above the hills, which make room where they must.
+    const scale = Math.min(art.width / 1000, art.height / 720)
+    const picture = {
+      left: art.left + (art.width - 1000 * scale) / 2,
+      top: art.top + (art.height - 720 * scale) / 2,
+    }
+    const textEnd = () =>
+      block.top +
+      kickerSize * 1.2 +
+      Math.ceil((emsOf(title) * 1.08 * titleSize) / block.width) * titleSize * 1.2 +
+      Math.ceil((emsOf(verse) * verseSize) / block.width) * verseSize * 1.45 +
+      162
+    const sunLeft = picture.left + 680 * scale
+    const isLong = block.left + Math.max(emsOf(title) * 1.08 * titleSize, emsOf(verse) * verseSize) > sunLeft
+    if (isLong && textEnd() > picture.top + 60 * scale) block.width = sunLeft - block.left
+    art.top += clamp(textEnd() - picture.top - 280 * scale, 0, bottom - art.top - art.height)
+  }
+
+  return (
+    <div
+      style={{
+        position: "absolute",
+        inset: 0,
+        overflow: "hidden",
+        background: theme.background,
+        color: theme.text,
+        fontFamily: "Noto Serif CJK SC, Songti SC, serif",
+        opacity: fadeOut(9),
+      }}
+    >
+      <Landscape id={`iw${input.seed}`} mountains={mountains} mist={mist} theme={theme} style={art} />
+      <div style={{ ...WRAP, position: "absolute", ...block, opacity: text }}>
+        <div style={{ fontSize: kickerSize, lineHeight: 1.2, letterSpacing: "0.22em", color: theme.accent }}>
+          INK / 01
+        </div>
+        <div
+          style={{
+            marginTop: 22,
+            fontSize: titleSize,
+            fontWeight: 800,
+            lineHeight: 1.2,
+            letterSpacing: "0.08em",
+          }}
+        >
+          {breakable(title)}
+        </div>
+        <div style={{ width: Math.min(73, 0.13 * w), height: 2, marginTop: 24, background: theme.accent }} />
+        <div style={{ marginTop: 22, fontSize: verseSize, lineHeight: 1.45, color: theme.muted }}>
+          {breakable(verse)}
+        </div>
+        <div
+          style={{
+            boxSizing: "border-box",
+            display: "grid",
+            placeItems: "center",
+            width: 42,
+            height: 42,
+            marginTop: 25,
+            border: `2px solid ${theme.accent}`,
+            color: theme.accent,
+            // Two characters stand one above the other.
+            fontSize: [...seal].length > 1 ? 18 : 23,
+            fontWeight: 700,
+            lineHeight: 1,
+            writingMode: "vertical-rl",
+            textOrientation: "upright",
+          }}
+        >
+          {seal}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+type LandscapeProps = {
+  id: string
+  mountains: number
+  mist: number
+  theme: SceneInput["theme"]
+  style: { left: number; top: number; width: number; height: number }
+}
+
+function Landscape({ id, mountains, mist, theme, style }: LandscapeProps) {
+  const { background, accent, text, muted } = theme
+  const blurred = `url(#${id}-wash)`
+  return (
+    <svg viewBox="0 0 1000 720" style={{ position: "absolute", ...style }}>
+      <defs>
+        <filter id={`${id}-wash`} x="-20%" y="-60%" width="140%" height="220%">
+          <feGaussianBlur stdDeviation={14} />
+        </filter>
+        <clipPath id={`${id}-wipe`}>
+          <rect width={1000 * mountains} height={720} />
+        </clipPath>
+        <linearGradient id={`${id}-sides`}>
+          <stop offset={0} stopColor="#FFFFFF" stopOpacity={0} />
+          <stop offset={0.14} stopColor="#FFFFFF" />
+          <stop offset={0.86} stopColor="#FFFFFF" />
+          <stop offset={1} stopColor="#FFFFFF" stopOpacity={0} />
+        </linearGradient>
+        <linearGradient id={`${id}-foot`} x2={0} y2={1}>
+          <stop offset={0.72} stopColor="#000000" stopOpacity={0} />
+          <stop offset={0.98} stopColor="#000000" />
+        </linearGradient>
+        {/* The wash runs dry at its edges, also at the one that moves. */}
+        <mask id={`${id}-dry`} maskUnits="userSpaceOnUse" x={0} y={0} width={1000} height={720}>
+          <rect width={1000 * mountains} height={708} fill={`url(#${id}-sides)`} />
+          <rect width={1000} height={720} fill={`url(#${id}-foot)`} />
+        </mask>
+      </defs>
+      <g fill={text} opacity={0.045}>
+        {Array.from({ length: 82 }, (_, i) => (
+          <circle key={i} cx={(137 * i + 43) % 1000} cy={(211 * i + 31) % 720} r={i % 4 ? 1.1 : 2.3} />
+        ))}
+      </g>
+      <circle cx={780} cy={154} r={72 + 17 * mist} fill={accent} opacity={0.13 * mist} />
+      <circle cx={780} cy={154} r={58} fill={accent} opacity={0.4 * mist} />
+      <g clipPath={`url(#${id}-wipe)`} mask={`url(#${id}-dry)`}>
+        {[0, 1, 2].map(k => {
+          const color = k === 2 ? text : muted
+          return (
+            <g key={k}>
+              <path
+                d={ridge(365 + 108 * k, 40 + 13 * k, k + 1)}
+                fill={color}
+                opacity={0.11 + 0.08 * k}
+                filter={blurred}
+              />
+              <path d={ridge(374 + 108 * k, 38 + 13 * k, k + 1)} fill={color} opacity={0.12 + 0.1 * k} />
+              <path
+                d={ridge(380 + 108 * k, 41 + 12 * k, k + 1)}
+                fill="none"
+                stroke={text}
+                strokeWidth={k === 2 ? 5 : 3}
+                strokeLinecap="round"
+                opacity={0.15 + 0.09 * k}
+              />
+            </g>
+          )
+        })}
+        {Array.from({ length: 24 }, (_, i) => (
+          <path
+            key={i}
+            d={`M${(79 * i) % 1000} ${450 + ((47 * i) % 225)}q${15 + 5 * (i % 7)} ${-9 - 5 * (i % 5)} ${36 + 8 * (i % 4)} ${-8 - 8 * (i % 6)}`}
+            fill="none"
+            stroke={i % 4 ? text : accent}
+            strokeWidth={1 + (i % 4)}
+            strokeLinecap="round"
+            opacity={0.04 + 0.025 * (i % 5)}
+          />
+        ))}
+      </g>
+      {[0, 1, 2].map(k => (
+        <ellipse
+          key={k}
+          cx={290 + 240 * k}
+          cy={530 + 48 * k}
+          rx={150 + 30 * k}
+          ry={18}
+          fill={background}
+          opacity={0.3 * mist}
+          filter={blurred}
+        />
+      ))}
+      <path
+        d="M96 678Q465 642 890 676"
+        fill="none"
+        stroke={accent}
+        strokeWidth={3}
+        strokeDasharray="6 18"
+        opacity={0.48 * mist}
+      />
+    </svg>
+  )
+}
+
+/** The outline of one range: three sines, so that every frame has the same hills. */
+function ridge(height: number, sway: number, salt: number): string {
+  const points = Array.from({ length: 42 }, (_, i) => {
+    const waves =
+      Math.sin(0.31 * i + salt) + 0.34 * Math.sin(0.79 * i + 2 * salt) + 0.12 * Math.sin(1.83 * i + 3 * salt)
+    return `${25 * i} ${(height + sway * waves).toFixed(1)}`
+  })
+  return `M${points.join("L")}L1025 720L0 720Z`
+}
+
+/** The trimmed text, cut to so many characters; the fallback when there is none. */
+function word(value: unknown, fallback: string, max: number): string {
+  const text = typeof value === "string" ? value.trim() : ""
+  return text ? [...text].slice(0, max).join("") : fallback
+}
+
+const emsOf = (text: string) => [...text].reduce((sum, character) => sum + (character > "\u2e7f" ? 1 : 0.6), 0)
+
+const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
+
+/** Lines break between words, also in Chinese; punctuation stays with the word before it. */
+function breakable(text: string) {
+  const segments = [...new Intl.Segmenter("zh", { granularity: "word" }).segment(text)]
+  return segments.flatMap(({ segment, isWordLike }, i) => (i && isWordLike ? [<wbr key={i} />, segment] : [segment]))
+}

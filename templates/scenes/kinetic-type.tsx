@@ -1,0 +1,216 @@
+// 动势大字：一条斜切色带扫过画面，一句短话逐字翻落压在上面，补充语从旁滑入；适合强观点和章节转折。
+// headline 主文案、eyebrow 上方标识、tagline 补充语、palette 配色。
+import { clamp, type SceneInput, useScene } from "@quenlomir/scene"
+
+export const meta = {
+  title: "动势大字",
+  category: "文字舞台",
+  aesthetic: "动态排版",
+  techniques: ["分字错位", "斜切色带", "大字压场"],
+  bestFor: ["强观点", "章节转折", "短标语"],
+  notFor: ["长段文字", "逐项比较"],
+  slots: ["headline", "eyebrow", "tagline", "palette"],
+  params: {
+    headline: { label: "主文案", type: "text", default: "向前一步", maxLength: 12, help: "建议不超过 8 字" },
+    eyebrow: { label: "上方标识", type: "text", default: "THE NEXT MOVE", maxLength: 24 },
+    tagline: { label: "补充语", type: "text", default: "改变，从此刻开始。", maxLength: 30 },
+    palette: {
+      label: "配色",
+      type: "select",
+      options: [
+        { value: "signal", label: "信号红" },
+        { value: "cobalt", label: "钴蓝" },
+        { value: "lime", label: "荧绿" },
+        { value: "cream", label: "奶油" },
+      ],
+      help: "留空跟随制作设定的配色",
+    },
+  },
+  themes: [
+    { id: "signal", name: "信号红", background: "#151C24", accent: "#F06454", text: "#F5F2E9", muted: "#9AA9B1" },
+    { id: "cobalt", name: "钴蓝", background: "#E7ECF0", accent: "#3158A4", text: "#182839", muted: "#6C7D89" },
+    { id: "lime", name: "荧绿", background: "#202521", accent: "#C4E75D", text: "#F3F1DB", muted: "#A6B3A3" },
+    { id: "cream", name: "奶油", background: "#F4E7D1", accent: "#D65A39", text: "#2D3030", muted: "#837971" },
+  ],
+  license: { spdx: "MIT", attribution: true, commercial: true, redistribution: true },
+}
+
+export default function KineticType(input: SceneInput) {
+  const { aspect, sentences, params, fonts } = input
+  const { t, box, reveal, fadeOut } = useScene(input)
+  const { width: w, height: h } = box
+  const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
+  const headline = clipped(params.headline, 12, meta.params.headline.default)
+  const eyebrow = clipped(params.eyebrow, 24, meta.params.eyebrow.default)
+  const tagline = clipped(params.tagline, 30, meta.params.tagline.default)
+  const wide = aspect === "landscape"
+
+  const last = sentences.length - 1
+  const [bar, text, footer] = [0, 1, 2].map(beat => {
+    if (last < 0) return clamp((t - beat * 0.48) / 0.6)
+    return reveal(Math.min(beat, last), { offset: Math.max(0, beat - last) * 0.46, seconds: 0.6 })
+  })
+
+  const count = [...headline].length
+  const size = wide
+    ? Math.max(42, Math.min(137, w / Math.max(7, 1.05 * count)))
+    : Math.max(42, Math.min(90, w / Math.max(5, 0.95 * count)))
+  const taglineSize = clamp(0.027 * w, 21, 32)
+
+  return (
+    <div
+      style={{
+        position: "absolute",
+        inset: 0,
+        overflow: "hidden",
+        background: theme.background,
+        color: theme.text,
+        fontFamily: fonts.text,
+        opacity: fadeOut(9),
+      }}
+    >
+      <div style={{ position: "absolute", left: box.left, top: box.top, width: w, height: h }}>
+        <div
+          style={{
+            position: "absolute",
+            left: -0.12 * w,
+            top: 0.45 * h,
+            width: 1.23 * w,
+            height: 0.23 * h,
+            background: theme.accent,
+            opacity: 0.93 * bar,
+            transform: `translateX(${(1 - bar) * 0.95 * w}px) skewY(-8deg)`,
+          }}
+        />
+        <div
+          style={{
+            position: "absolute",
+            left: 0.06 * w,
+            top: 0.08 * h,
+            fontSize: clamp(0.02 * w, 17, 27),
+            fontWeight: 800,
+            lineHeight: 1.2,
+            letterSpacing: "0.18em",
+            color: theme.accent,
+          }}
+        >
+          {eyebrow}
+        </div>
+        <div style={{ position: "absolute", left: 0.06 * w, top: 0.16 * h, width: 0.88 * w, height: 4 }}>
+          <div style={{ position: "absolute", inset: 0, background: theme.muted, opacity: 0.35 }} />
+          <div style={{ position: "absolute", inset: 0, width: 0.88 * w * bar, background: theme.accent }} />
+        </div>
+        <div
+          style={{
+            position: "absolute",
+            left: (wide ? 0.07 : 0.06) * w,
+            top: (wide ? 0.3 : 0.29) * h,
+            width: (wide ? 0.83 : 0.88) * w,
+            fontSize: size,
+            fontWeight: 950,
+            lineHeight: 1.1,
+            letterSpacing: "-0.075em",
+            textWrap: "balance",
+            textShadow: `4px 5px 0 ${theme.background}`,
+          }}
+        >
+          <Tumbling text={headline} progress={text} />
+        </div>
+        <div
+          style={{
+            ...WRAP,
+            position: "absolute",
+            left: 0.07 * w,
+            top: (wide ? 0.8 : 0.78) * h,
+            width: 0.82 * w,
+            paddingTop: 0.02 * h,
+            fontSize: taglineSize,
+            fontWeight: 650,
+            lineHeight: 1.4,
+            color: theme.muted,
+            opacity: footer,
+            transform: `translateX(${(1 - footer) * 34}px)`,
+          }}
+        >
+          {breakable(tagline, (0.82 * w) / taglineSize)}
+        </div>
+      </div>
+      <div
+        style={{
+          position: "absolute",
+          right: box.left + 0.07 * w,
+          top: box.top + 0.08 * h,
+          fontSize: clamp(0.017 * w, 17, 23),
+          lineHeight: 1.2,
+          letterSpacing: "0.12em",
+          color: theme.muted,
+        }}
+      >
+        01 / 03
+      </div>
+    </div>
+  )
+}
+
+/** Character by character from above and below in turn; lines break between words. */
+function Tumbling({ text, progress }: { text: string; progress: number }) {
+  const count = [...text].length
+  let index = 0
+  return wordsOf(text).map((word, k) => (
+    <span key={k} style={{ display: "inline-block", whiteSpace: "pre", verticalAlign: "middle" }}>
+      {[...word].map(character => {
+        const i = index++
+        const q = clamp(1.45 * progress - (0.45 * i) / count)
+        const side = i % 2 ? 1 : -1
+        return (
+          <span
+            key={i}
+            style={{
+              display: "inline-block",
+              opacity: q,
+              transform: `translateY(${(1 - q) * (i % 2 ? -50 : 58)}px) rotate(${(1 - q) * 8 * side}deg)`,
+            }}
+          >
+            {character}
+          </span>
+        )
+      })}
+    </span>
+  ))
+}
+
+/** The trimmed text, cut to so many characters; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
+  const text = typeof value === "string" ? value.trim() : ""
+  return text ? [...text].slice(0, length).join("") : fallback
+}
+
+const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
+const PARTICLE = /^[的了着过地得们吗呢吧啊]$/
+
+/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+function wordsOf(text: string): string[] {
+  const words: string[] = []
+  for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
+    const opens = /^[\p{Ps}\p{Pi}]/u.test(segment)
+    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || /[\p{Ps}\p{Pi}]$/u.test(words.at(-1) ?? "")
+    if (words.length && joins) words[words.length - 1] += segment
+    else words.push(segment)
+  }
+  return words
+}
+
+/** The text as it is when a line holds it, or else with places to break it between words. */
+const breakable = (text: string, ems = 0) =>
+  emsOf(text) <= ems ? text : wordsOf(text).flatMap((word, i) => (i ? [<wbr key={i} />, word] : [word]))
+
+/** A little more than the boldest type takes, in ems. */
+const emsOf = (text: string) => [...text].reduce((sum, character) => sum + widthOf(character), 0)
+
+function widthOf(character: string): number {
+  if (character > "\u2e7f") return 1
+  if (/[ijl\s.,:;'!|-]/.test(character)) return 0.33
+  if (/[frtIJ()]/.test(character)) return 0.46
+  if (/[mwMW@%]/.test(character)) return 1
+  return /[A-Z&]/.test(character) ? 0.78 : 0.64
+}

@@ -1,0 +1,251 @@
+// 线稿生长：一株植物先被逐笔画出，再长出叶子和火花，最后标题落在一旁；适合想法成形与创作步骤的开场。
+// title 主标题、kicker 左上标识、note 底部说明、palette 配色。
+import { clamp, type SceneInput, useScene } from "@quenlomir/scene"
+
+export const meta = {
+  title: "线稿生长",
+  category: "故事插画",
+  aesthetic: "线稿手绘",
+  techniques: ["路径描绘", "重复轮廓", "错位标注"],
+  bestFor: ["想法成形", "自然观察", "创作步骤"],
+  notFor: ["精确工程制图", "长篇正文"],
+  slots: ["title", "kicker", "note", "palette"],
+  params: {
+    title: { label: "主标题", type: "text", default: "让想法慢慢生长", maxLength: 18, help: "建议不超过 12 字" },
+    kicker: { label: "左上标识", type: "text", default: "IDEA / 01", maxLength: 24 },
+    note: { label: "底部说明", type: "text", default: "从一条线，长成一片风景。", maxLength: 34 },
+    palette: {
+      label: "配色",
+      type: "select",
+      options: [
+        { value: "paper", label: "素描纸" },
+        { value: "midnight", label: "夜蓝图" },
+        { value: "clay", label: "陶土" },
+        { value: "mint", label: "薄荷" },
+      ],
+      help: "留空跟随制作设定的配色",
+    },
+  },
+  themes: [
+    { id: "paper", name: "素描纸", background: "#F3EFE4", accent: "#C05B3F", text: "#263039", muted: "#71807E" },
+    { id: "midnight", name: "夜蓝图", background: "#17242C", accent: "#E5B56C", text: "#F1EAD9", muted: "#9CB1AE" },
+    { id: "clay", name: "陶土", background: "#EBD9C7", accent: "#A24435", text: "#372D2C", muted: "#87736A" },
+    { id: "mint", name: "薄荷", background: "#DBEBE3", accent: "#347F68", text: "#233D36", muted: "#6B8F83" },
+  ],
+  license: { spdx: "MIT", attribution: true, commercial: true, redistribution: true },
+}
+
+export default function LineartSketch(input: SceneInput) {
+  const { frame, durationInFrames, aspect, sentences, params, fonts } = input
+  const { t, box, reveal } = useScene(input)
+  const { width: W, height: H } = box
+  const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
+  const title = clipped(params.title, 18, meta.params.title.default)
+  const kicker = clipped(params.kicker, 24, meta.params.kicker.default)
+  const note = clipped(params.note, 34, meta.params.note.default)
+
+  const last = sentences.length - 1
+  const [draw, bloom, text] = [0, 1, 2].map(beat => {
+    if (last < 0) return clamp((t - beat * 0.48) / 0.65)
+    return reveal(Math.min(beat, last), { offset: Math.max(0, beat - last) * 0.5, seconds: 0.65 })
+  })
+
+  const wide = aspect === "landscape"
+  const art = wide
+    ? { left: 0.49 * W, top: 0.03 * H, width: 0.48 * W, height: 0.89 * H }
+    : { left: 0.07 * W, top: 0.04 * H, width: 0.86 * W, height: 0.55 * H }
+  const block = wide
+    ? { left: 0.05 * W, top: 0.17 * H, width: 0.42 * W }
+    : { left: 0.07 * W, top: 0.62 * H, width: 0.86 * W }
+
+  // A long title becomes smaller rather than push the note out of the box.
+  const kickerSize = clamp(0.021 * W, 17, 27)
+  const noteSize = clamp(0.028 * W, 21, 31)
+  const noteLines = linesOf(measured(note), block.width / noteSize)
+  const room = H - block.top - kickerSize * 1.2 - 75 - noteLines * noteSize * 1.45
+  const titleLargest = wide ? clamp(W / 13, 34, 80) : clamp(W / 9, 34, 65)
+  const titleSize = fittingSize(title, titleLargest, block.width, room, 1.16)
+
+  return (
+    <div
+      style={{
+        position: "absolute",
+        inset: 0,
+        overflow: "hidden",
+        background: theme.background,
+        color: theme.text,
+        fontFamily: fonts.text,
+        opacity: clamp((durationInFrames - frame) / 9),
+      }}
+    >
+      <div style={{ position: "absolute", left: box.left, top: box.top, width: W, height: H }}>
+        <Plant draw={draw} bloom={bloom} theme={theme} style={{ position: "absolute", ...art }} />
+        <div style={{ ...WRAP, position: "absolute", ...block }}>
+          <div
+            style={{
+              fontSize: kickerSize,
+              fontWeight: 800,
+              lineHeight: 1.2,
+              letterSpacing: "0.17em",
+              color: theme.accent,
+            }}
+          >
+            {kicker}
+          </div>
+          <div
+            style={{
+              width: Math.min(100, 0.15 * W),
+              height: 3,
+              marginTop: 22,
+              background: theme.accent,
+              transform: `scaleX(${draw})`,
+              transformOrigin: "left",
+            }}
+          />
+          <div style={{ opacity: text }}>
+            <div
+              style={{
+                marginTop: 26,
+                fontSize: titleSize,
+                fontWeight: 800,
+                lineHeight: 1.16,
+                letterSpacing: "-0.045em",
+                transform: `translateY(${(1 - text) * 24}px)`,
+              }}
+            >
+              {breakable(title, block.width / titleSize)}
+            </div>
+            <div style={{ marginTop: 24, fontSize: noteSize, lineHeight: 1.45, color: theme.muted }}>
+              {breakable(note, block.width / noteSize)}
+            </div>
+          </div>
+        </div>
+      </div>
+    </div>
+  )
+}
+
+const STEM = "M500 795C495 640 516 485 505 270"
+const BRANCHES = [
+  "M504 618C378 607 322 557 245 470",
+  "M509 535C612 515 680 445 733 360",
+  "M506 415C423 387 384 316 373 223",
+]
+const LEAVES = [
+  { x: 245, y: 470, turn: -29 },
+  { x: 733, y: 360, turn: 26 },
+  { x: 373, y: 223, turn: -30 },
+  { x: 505, y: 270, turn: 0 },
+]
+
+type PlantProps = {
+  draw: number
+  bloom: number
+  theme: SceneInput["theme"]
+  style: { position: "absolute"; left: number; top: number; width: number; height: number }
+}
+
+function Plant({ draw, bloom, theme, style }: PlantProps) {
+  const { accent, text, muted } = theme
+  return (
+    <svg viewBox="0 0 1000 900" fill="none" strokeLinecap="round" strokeLinejoin="round" style={style}>
+      <g stroke={muted} strokeWidth={2}>
+        <circle cx={500} cy={440} r={367} strokeDasharray="4 13" opacity={0.55} />
+        <circle cx={500} cy={440} r={315} opacity={0.35} />
+      </g>
+      <g stroke={muted} strokeWidth={20} opacity={0.18} transform="translate(7 6)">
+        {[STEM, ...BRANCHES].map(path => (
+          <path key={path} d={path} />
+        ))}
+      </g>
+      <path d="M350 807Q500 824 650 807" stroke={accent} strokeWidth={5} opacity={bloom} />
+      {draw > 0 &&
+        [STEM, ...BRANCHES].map((path, i) => (
+          <path
+            key={path}
+            d={path}
+            pathLength={1}
+            strokeDasharray={`${draw} 2`}
+            stroke={text}
+            strokeWidth={i ? 10 : 15}
+          />
+        ))}
+      {LEAVES.map(({ x, y, turn }) => (
+        <g
+          key={x}
+          transform={`translate(${x} ${y}) rotate(${turn}) scale(${0.25 + 0.75 * bloom})`}
+          stroke={text}
+          opacity={bloom}
+        >
+          <path d="M0 0C-62 -42 -72 -124 -11 -178C46 -128 48 -46 0 0Z" fill={accent} fillOpacity={0.25} stroke="none" />
+          <path d="M0 0C38 -58 112 -62 161 -11C112 34 42 38 0 0Z" strokeWidth={8} />
+          <path d="M0 0Q-14 -92 -11 -178M0 0Q84 -22 161 -11" strokeWidth={4} opacity={0.6} />
+        </g>
+      ))}
+      <g opacity={bloom}>
+        <circle cx={792} cy={177} r={37} fill={accent} opacity={0.12} />
+        <path d="M754 177H830M792 139V215" stroke={accent} strokeWidth={4} />
+      </g>
+    </svg>
+  )
+}
+
+/** The trimmed text, cut to so many characters; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
+  const text = typeof value === "string" ? value.trim() : ""
+  return text ? [...text].slice(0, length).join("") : fallback
+}
+
+const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
+const PARTICLE = /^[的了着过地得们吗呢吧啊]$/
+
+/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+function wordsOf(text: string): string[] {
+  const words: string[] = []
+  for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
+    const opens = /^[\p{Ps}\p{Pi}]/u.test(segment)
+    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || /[\p{Ps}\p{Pi}]$/u.test(words.at(-1) ?? "")
+    if (words.length && joins) words[words.length - 1] += segment
+    else words.push(segment)
+  }
+  return words
+}
+
+/** The text as it is when a line holds it, or else with places to break it between words. */
+const breakable = (text: string, ems = 0) =>
+  emsOf(text) <= ems ? text : wordsOf(text).flatMap((word, i) => (i ? [<wbr key={i} />, word] : [word]))
+
+/** The size, or the largest one below it at which the text fits with its words whole. */
+function fittingSize(text: string, largest: number, width: number, height: number, lineHeight: number): number {
+  const words = measured(text)
+  let size = largest
+  while (size > largest * 0.4 && linesOf(words, width / size) * lineHeight * size > height) size *= 0.98
+  return size
+}
+
+const measured = (text: string) => wordsOf(text).map(emsOf)
+
+function linesOf(words: number[], ems: number): number {
+  let lines = 1
+  let used = 0
+  for (const word of words) {
+    if (word > ems) return Number.POSITIVE_INFINITY
+    if (used + word > ems) {
+      lines++
+      used = 0
+    }
+    used += word
+  }
+  return lines
+}
+
+/** A little more than the boldest type takes, in ems. */
+const emsOf = (text: string) => [...text].reduce((sum, character) => sum + widthOf(character), 0)
+
+function widthOf(character: string): number {
+  if (character > "\u2e7f") return 1
+  if (/[ijl\s.,:;'!|-]/.test(character)) return 0.33
+  if (/[frtIJ()]/.test(character)) return 0.46
+  if (/[mwMW@%]/.test(character)) return 1
+  return /[A-Z&]/.test(character) ? 0.78 : 0.64
+}

@@ -1,0 +1,250 @@
+// 像素舞台：像素图案逐格点亮，升到阶梯天际线上方，标题随后出现；适合游戏文化与轻松的开场。
+// title 主标题、subtitle 底部说明、icon 像素图案（star、heart、arrow）、palette 配色。
+import { clamp, type SceneInput, useScene } from "@quenlomir/scene"
+
+export const meta = {
+  title: "像素舞台",
+  category: "故事插画",
+  aesthetic: "像素",
+  techniques: ["逐格显影", "阶梯地平线", "有限色块"],
+  bestFor: ["游戏文化", "轻量故事", "创意开场"],
+  notFor: ["真实影像", "复杂数据"],
+  slots: ["title", "subtitle", "icon", "palette"],
+  params: {
+    title: { label: "主标题", type: "text", default: "新的旅程", maxLength: 16, help: "建议不超过 10 字" },
+    subtitle: { label: "底部说明", type: "text", default: "从第一格开始", maxLength: 25 },
+    icon: {
+      label: "像素图案",
+      type: "select",
+      default: "star",
+      options: [
+        { value: "star", label: "星星" },
+        { value: "heart", label: "爱心" },
+        { value: "arrow", label: "箭头" },
+      ],
+    },
+    palette: {
+      label: "配色",
+      type: "select",
+      options: [
+        { value: "arcade", label: "街机夜" },
+        { value: "dusk", label: "薄暮" },
+        { value: "citrus", label: "柑橘" },
+        { value: "frost", label: "冰蓝" },
+      ],
+      help: "留空跟随制作设定的配色",
+    },
+  },
+  themes: [
+    { id: "arcade", name: "街机夜", background: "#10192B", accent: "#F7CD67", text: "#F4F0E5", muted: "#91A7B8" },
+    { id: "dusk", name: "薄暮", background: "#2C213C", accent: "#F48B82", text: "#FFF0DB", muted: "#B6A7C2" },
+    { id: "citrus", name: "柑橘", background: "#F6E9C8", accent: "#DC6A38", text: "#38353B", muted: "#8B7B70" },
+    { id: "frost", name: "冰蓝", background: "#DCEEF3", accent: "#387BA7", text: "#203A52", muted: "#678A9B" },
+  ],
+  license: { spdx: "MIT", attribution: true, commercial: true, redistribution: true },
+}
+
+export default function PixelStage(input: SceneInput) {
+  const { frame, durationInFrames, aspect, sentences, params, fonts } = input
+  const { t, box, reveal } = useScene(input)
+  const { width: W, height: H } = box
+  const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
+  const title = clipped(params.title, 16, meta.params.title.default)
+  const subtitle = clipped(params.subtitle, 25, meta.params.subtitle.default)
+  const shape = shapes.find(({ id }) => id === params.icon) ?? shapes[0]
+
+  const last = sentences.length - 1
+  const [show, rise, copy] = [0, 1, 2].map(beat => {
+    if (last < 0) return clamp((t - beat * 0.52) / 0.6)
+    return reveal(Math.min(beat, last), { offset: Math.max(0, beat - last) * 0.48, seconds: 0.6 })
+  })
+
+  const wide = aspect === "landscape"
+  const art = wide
+    ? { left: 0.49 * W, top: 0.05 * H, width: 0.46 * W, height: 0.85 * H }
+    : { left: 0.08 * W, top: 0.05 * H, width: 0.84 * W, height: 0.54 * H }
+  const block = wide
+    ? { left: 0.06 * W, top: 0.26 * H, width: 0.39 * W }
+    : { left: 0.08 * W, top: 0.64 * H, width: 0.84 * W }
+
+  // A long title becomes smaller rather than push the subtitle out of the box.
+  const labelSize = clamp(0.021 * W, 17, 24)
+  const subtitleSize = clamp(0.028 * W, 21, 31)
+  const subtitleLines = linesOf(measured(subtitle), block.width / subtitleSize)
+  const room = H - block.top - labelSize * 1.2 - 77 - subtitleLines * subtitleSize * 1.35
+  const titleLargest = wide ? clamp(W / 10, 38, 83) : clamp(W / 7, 38, 68)
+  const titleSize = fittingSize(title, titleLargest, block.width, room, 1.16)
+
+  return (
+    <div
+      style={{
+        position: "absolute",
+        inset: 0,
+        overflow: "hidden",
+        background: theme.background,
+        color: theme.text,
+        fontFamily: fonts.text,
+        opacity: clamp((durationInFrames - frame) / 9),
+      }}
+    >
+      <div style={{ position: "absolute", left: box.left, top: box.top, width: W, height: H }}>
+        <Stage rows={shape.rows} show={show} rise={rise} theme={theme} style={{ position: "absolute", ...art }} />
+        <div style={{ ...WRAP, position: "absolute", ...block }}>
+          <div
+            style={{
+              fontSize: labelSize,
+              fontWeight: 900,
+              lineHeight: 1.2,
+              letterSpacing: "0.18em",
+              color: theme.accent,
+            }}
+          >
+            LEVEL 01
+          </div>
+          <div
+            style={{
+              marginTop: 22,
+              fontSize: titleSize,
+              fontWeight: 900,
+              lineHeight: 1.16,
+              letterSpacing: "-0.055em",
+              opacity: copy,
+              transform: `translateY(${(1 - copy) * 26}px)`,
+            }}
+          >
+            {breakable(title, block.width / titleSize)}
+          </div>
+          <div
+            style={{
+              width: Math.min(120, 0.18 * W),
+              height: 8,
+              marginTop: 24,
+              background: theme.accent,
+              transform: `scaleX(${copy})`,
+              transformOrigin: "left",
+            }}
+          />
+          <div style={{ marginTop: 23, fontSize: subtitleSize, lineHeight: 1.35, color: theme.muted, opacity: copy }}>
+            {breakable(subtitle, block.width / subtitleSize)}
+          </div>
+        </div>
+      </div>
+    </div>
+  )
+}
+
+const shapes = [
+  {
+    id: "star",
+    rows: ["000010000", "000111000", "111111111", "011111110", "001111100", "011101110", "110000011"],
+  },
+  {
+    id: "heart",
+    rows: ["011000110", "111101111", "111111111", "111111111", "011111110", "001111100", "000111000"],
+  },
+  {
+    id: "arrow",
+    rows: ["000010000", "000111000", "001111100", "011111110", "111111111", "000111000", "000111000"],
+  },
+]
+
+type StageProps = {
+  rows: string[]
+  show: number
+  rise: number
+  theme: SceneInput["theme"]
+  style: { position: "absolute"; left: number; top: number; width: number; height: number }
+}
+
+function Stage({ rows, show, rise, theme, style }: StageProps) {
+  const { accent, text, muted } = theme
+  const cells = rows.flatMap((row, y) => [...row].flatMap((lit, x) => (lit === "1" ? { x, y } : [])))
+  return (
+    <svg viewBox="0 0 900 900" shapeRendering="crispEdges" style={style}>
+      <rect x={110} y={90} width={680} height={680} fill={muted} opacity={0.09} />
+      {[0, 1, 2, 3, 4, 5].map(i => (
+        <rect key={i} x={110} y={189 + 93 * i} width={680} height={2} fill={muted} opacity={0.14} />
+      ))}
+      {[0, 1, 2, 3, 4, 5, 6].map(i => {
+        const height = 53 + (i % 3) * 21 * rise
+        const place = { x: 145 + 89 * i, y: 770 - height }
+        return <rect key={i} {...place} width={68} height={height} fill={muted} opacity={0.2 + 0.025 * i} />
+      })}
+      <rect x={208} y={664} width={484 * rise} height={18} fill={accent} opacity={0.7} />
+      {cells.map(({ x, y }, k) => (
+        <rect
+          key={k}
+          x={233 + 48 * x}
+          y={195 + 48 * y - (1 - rise) * 65}
+          width={43}
+          height={43}
+          fill={k % 5 ? accent : text}
+          opacity={show * clamp((58 * show - k) / 9)}
+        />
+      ))}
+      <rect x={140} y={786.5} width={620} height={7} fill={accent} opacity={rise} />
+      <rect x={726} y={128} width={19} height={19} fill={accent} opacity={show} />
+      <rect x={754} y={156} width={11} height={11} fill={text} opacity={show} />
+    </svg>
+  )
+}
+
+/** The trimmed text, cut to so many characters; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
+  const text = typeof value === "string" ? value.trim() : ""
+  return text ? [...text].slice(0, length).join("") : fallback
+}
+
+const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
+const PARTICLE = /^[的了着过地得们吗呢吧啊]$/
+
+/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+function wordsOf(text: string): string[] {
+  const words: string[] = []
+  for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
+    const opens = /^[\p{Ps}\p{Pi}]/u.test(segment)
+    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || /[\p{Ps}\p{Pi}]$/u.test(words.at(-1) ?? "")
+    if (words.length && joins) words[words.length - 1] += segment
+    else words.push(segment)
+  }
+  return words
+}
+
+/** The text as it is when a line holds it, or else with places to break it between words. */
+const breakable = (text: string, ems = 0) =>
+  emsOf(text) <= ems ? text : wordsOf(text).flatMap((word, i) => (i ? [<wbr key={i} />, word] : [word]))
+
+/** The size, or the largest one below it at which the text fits with its words whole. */
+function fittingSize(text: string, largest: number, width: number, height: number, lineHeight: number): number {
+  const words = measured(text)
+  let size = largest
+  while (size > largest * 0.4 && linesOf(words, width / size) * lineHeight * size > height) size *= 0.98
+  return size
+}
+
+const measured = (text: string) => wordsOf(text).map(emsOf)
+
+function linesOf(words: number[], ems: number): number {
+  let lines = 1
+  let used = 0
+  for (const word of words) {
+    if (word > ems) return Number.POSITIVE_INFINITY
+    if (used + word > ems) {
+      lines++
+      used = 0
+    }
+    used += word
+  }
+  return lines
+}
+
+/** A little more than the boldest type takes, in ems. */
+const emsOf = (text: string) => [...text].reduce((sum, character) => sum + widthOf(character), 0)
+
+function widthOf(character: string): number {
+  if (character > "\u2e7f") return 1
+  if (/[ijl\s.,:;'!|-]/.test(character)) return 0.33
+  if (/[frtIJ()]/.test(character)) return 0.46
+  if (/[mwMW@%]/.test(character)) return 1
+  return /[A-Z&]/.test(character) ? 0.78 : 0.64
+}

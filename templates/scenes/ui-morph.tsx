@@ -1,0 +1,294 @@
+// 界面形变：抽象窗口里的一块内容从“变化前”变成“变化后”，小图表随之画出；适合讲产品流程与状态转变，不是真实软件。
+// heading 标题、from 变化前、to 变化后、language 说明语言、palette 配色。
+import { ease, lerp, type SceneInput, useScene } from "@quenlomir/scene"
+
+export const meta = {
+  title: "界面形变",
+  category: "关系",
+  aesthetic: "界面形变",
+  techniques: ["布局插值", "状态交接"],
+  bestFor: ["抽象产品流程", "界面状态转变", "功能概念演示"],
+  notFor: ["真实软件操作教程", "可点击交互"],
+  slots: ["language", "heading", "from", "to", "palette"],
+  params: {
+    language: {
+      label: "语言",
+      type: "select",
+      default: "zh",
+      options: [
+        { value: "zh", label: "中文" },
+        { value: "en", label: "English" },
+      ],
+    },
+    heading: { label: "标题", type: "text", default: "灵感开始成形", maxLength: 17 },
+    from: { label: "变化前", type: "text", default: "片段草稿", maxLength: 10 },
+    to: { label: "变化后", type: "text", default: "清晰视图", maxLength: 10 },
+    palette: {
+      label: "配色",
+      type: "select",
+      options: [
+        { value: "ink", label: "墨蓝" },
+        { value: "linen", label: "亚麻" },
+        { value: "mint", label: "薄荷夜" },
+        { value: "berry", label: "莓紫" },
+      ],
+      help: "留空跟随制作设定的配色",
+    },
+  },
+  themes: [
+    { id: "ink", name: "墨蓝", background: "#0D1C2B", accent: "#80D8E4", text: "#F5F9FB", muted: "#94A9BA" },
+    { id: "linen", name: "亚麻", background: "#F2ECE2", accent: "#DB7451", text: "#292F36", muted: "#81878B" },
+    { id: "mint", name: "薄荷夜", background: "#162F2C", accent: "#A6EEC0", text: "#F2F9ED", muted: "#9FB9AE" },
+    { id: "berry", name: "莓紫", background: "#2B2036", accent: "#E6A8F3", text: "#FBF4FC", muted: "#B8A8C1" },
+  ],
+  license: { spdx: "MIT", attribution: true, commercial: true, redistribution: true },
+}
+
+export default function UiMorph(input: SceneInput) {
+  const { aspect, sentences, params, fonts } = input
+  const { t, box, fadeOut } = useScene(input)
+  const { width: W, height: H } = box
+  const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
+  const heading = clipped(params.heading, 17, meta.params.heading.default)
+  const from = clipped(params.from, 10, meta.params.from.default)
+  const to = clipped(params.to, 10, meta.params.to.default)
+
+  const morph = ease((t - (sentences[0]?.start ?? 0)) / 1.9)
+  const unit = Math.min(W / 1000, H / 660)
+  const small = Math.max(17 * unit, 19)
+  const headingSize = fittingSize(heading, Math.min(69 * unit, W / 8), W, H * 0.22, 1.1)
+
+  return (
+    <div
+      style={{
+        position: "absolute",
+        inset: 0,
+        overflow: "hidden",
+        background: theme.background,
+        color: theme.text,
+        fontFamily: fonts.text,
+        opacity: fadeOut(),
+      }}
+    >
+      <div style={{ position: "absolute", left: box.left, top: box.top, width: W, height: H }}>
+        <div style={{ ...WRAP, fontSize: headingSize, fontWeight: 900, lineHeight: 1.1 }}>
+          {breakable(heading, W / headingSize)}
+        </div>
+        <Screen from={from} to={to} morph={morph} width={W} height={H} unit={unit} small={small} theme={theme} />
+        <div
+          style={{
+            position: "absolute",
+            top: 0.87 * H,
+            width: W,
+            fontSize: Math.max(18 * unit, 19),
+            lineHeight: 1.4,
+            textAlign: aspect === "portrait" ? "center" : "left",
+            color: theme.muted,
+          }}
+        >
+          {from} <span style={{ color: theme.accent }}>→</span> {to}
+          {`\u3000·\u3000${params.language === "en" ? "UI concept animation" : "视频示意动画"}`}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+type ScreenProps = {
+  from: string
+  to: string
+  morph: number
+  width: number
+  height: number
+  unit: number
+  small: number
+  theme: SceneInput["theme"]
+}
+
+/** The window; what is in it goes from one layout to the other. */
+function Screen({ from, to, morph, width: W, height: H, unit, small, theme }: ScreenProps) {
+  const { accent, text, muted } = theme
+  const frame = { x: 0.08 * W, y: 0.25 * H, width: 0.84 * W, height: 0.59 * H }
+  const pad = Math.min(0.08 * frame.width, 0.11 * frame.height)
+  const x = frame.x + pad
+  const y = frame.y + 1.65 * pad
+  const width = frame.width - 2 * pad
+  const height = frame.height - 2.2 * pad
+
+  const bar = {
+    x: lerp(x, x + 0.1 * width, morph),
+    y: lerp(y + 0.36 * height, y + 0.14 * height, morph),
+    width: lerp(width, 0.8 * width, morph),
+    height: lerp(0.29 * height, 0.11 * height, morph),
+  }
+  const chart = { y: y + 0.45 * height, height: 0.39 * height }
+  const line = CURVE.map(([across, down]) => `${x + across * width},${chart.y + down * chart.height}`).join(" ")
+  const label = { x, y: y + 0.2 * small, fontSize: 1.25 * small, fontWeight: 800 }
+
+  return (
+    <svg viewBox={`0 0 ${W} ${H}`} style={{ position: "absolute", inset: 0, width: W, height: H }}>
+      <rect {...frame} rx={24 * unit} fill={text} fillOpacity={0.055} />
+      <rect {...frame} rx={24 * unit} fill="none" stroke={muted} strokeOpacity={0.65} strokeWidth={2 * unit} />
+      <rect
+        x={frame.x}
+        y={frame.y + 0.9 * pad - unit}
+        width={frame.width}
+        height={2 * unit}
+        fill={muted}
+        opacity={0.4}
+      />
+      {[0, 1, 2].map(i => (
+        <circle
+          key={i}
+          cx={frame.x + pad * (0.65 + 0.48 * i)}
+          cy={frame.y + 0.46 * pad}
+          r={5 * unit}
+          fill={i ? muted : accent}
+          opacity={0.7}
+        />
+      ))}
+      <text
+        x={frame.x + frame.width - 0.5 * pad}
+        y={frame.y + 0.55 * pad}
+        textAnchor="end"
+        fontSize={0.75 * small}
+        fill={muted}
+      >
+        MOTION STUDY / 01
+      </text>
+
+      <text {...label} fill={text} opacity={1 - morph}>
+        {from}
+      </text>
+      <text {...label} fill={accent} opacity={morph}>
+        {to}
+      </text>
+
+      <rect
+        {...bar}
+        rx={0.28 * bar.height}
+        fill={accent}
+        fillOpacity={0.15 + 0.25 * morph}
+        stroke={accent}
+        strokeWidth={2 * unit}
+      />
+      <rect
+        x={bar.x + 0.06 * bar.width}
+        y={bar.y + 0.4 * bar.height}
+        width={bar.width * (0.58 - 0.2 * morph)}
+        height={Math.max(3 * unit, 0.16 * bar.height)}
+        rx={3 * unit}
+        fill={accent}
+      />
+
+      {[0, 1, 2].map(i => (
+        <rect
+          key={i}
+          x={x + 0.18 * i * width}
+          y={y + height * (0.78 + 0.055 * i)}
+          width={0.12 * width}
+          height={Math.max(3 * unit, 0.025 * height)}
+          rx={3 * unit}
+          fill={muted}
+          opacity={1 - morph}
+        />
+      ))}
+
+      {morph > 0 && (
+        <g opacity={morph}>
+          {[0.18, 0.39, 0.61, 0.8].map((across, i) => (
+            <rect
+              key={i}
+              x={x + (across - 0.0425) * width}
+              y={chart.y + chart.height * (0.72 - 0.13 * i)}
+              width={0.085 * width}
+              height={chart.height * (0.28 + 0.13 * i)}
+              rx={5 * unit}
+              fill={accent}
+              opacity={0.16 + 0.09 * i}
+            />
+          ))}
+          <polyline
+            points={line}
+            pathLength={1}
+            strokeDasharray={`${morph} 2`}
+            fill="none"
+            stroke={accent}
+            strokeWidth={5 * unit}
+            strokeLinecap="round"
+            strokeLinejoin="round"
+          />
+        </g>
+      )}
+    </svg>
+  )
+}
+
+const CURVE = [
+  [0, 0.82],
+  [0.19, 0.63],
+  [0.39, 0.71],
+  [0.61, 0.24],
+  [0.8, 0.43],
+  [1, 0.12],
+]
+
+/** The trimmed text, cut to so many characters; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
+  const text = typeof value === "string" ? value.trim() : ""
+  return text ? [...text].slice(0, length).join("") : fallback
+}
+
+const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
+const PARTICLE = /^[的了着过地得们吗呢吧啊]$/
+
+/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+function wordsOf(text: string): string[] {
+  const words: string[] = []
+  for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
+    const opens = /^[\p{Ps}\p{Pi}]/u.test(segment)
+    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || /[\p{Ps}\p{Pi}]$/u.test(words.at(-1) ?? "")
+    if (words.length && joins) words[words.length - 1] += segment
+    else words.push(segment)
+  }
+  return words
+}
+
+/** The text as it is when a line holds it, or else with places to break it between words. */
+const breakable = (text: string, ems = 0) =>
+  emsOf(text) <= ems ? text : wordsOf(text).flatMap((word, i) => (i ? [<wbr key={i} />, word] : [word]))
+
+/** The size, or the largest one below it at which the text fits with its words whole. */
+function fittingSize(text: string, largest: number, width: number, height: number, lineHeight: number): number {
+  const words = measured(text)
+  let size = largest
+  while (size > largest * 0.4 && linesOf(words, width / size) * lineHeight * size > height) size *= 0.98
+  return size
+}
+
+const measured = (text: string) => wordsOf(text).map(emsOf)
+
+function linesOf(words: number[], ems: number): number {
+  let lines = 1
+  let used = 0
+  for (const word of words) {
+    if (word > ems) return Number.POSITIVE_INFINITY
+    if (used + word > ems) {
+      lines++
+      used = 0
+    }
+    used += word
+  }
+  return lines
+}
+
+/** A little more than the boldest type takes, in ems. */
+const emsOf = (text: string) => [...text].reduce((sum, character) => sum + widthOf(character), 0)
+
+function widthOf(character: string): number {
+  if (character > "\u2e7f") return 1
+  if (/[ijl\s.,:;'!|-]/.test(character)) return 0.33
+  if (/[frtIJ()]/.test(character)) return 0.46
+  if (/[mwMW@%]/.test(character)) return 1
+  return /[A-Z&]/.test(character) ? 0.78 : 0.64
+}
