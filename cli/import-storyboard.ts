@@ -4,54 +4,53 @@ import { sceneModuleLookup } from "../service/scenes/catalog.ts"
 import { importSceneCodeFiles, type ModuleLookup } from "../service/scenes/code-import.ts"
 import { isSceneCode } from "../service/scenes/scene-code.ts"
 import { readJson } from "../service/workspace/common.ts"
-import { jobPath } from "../service/workspace/job-store.ts"
+import { type JobRecord, jobPath } from "../service/workspace/job-store.ts"
 import { inputError } from "../service/workspace/mcp-paths.ts"
 import { runProduction } from "./run-production.ts"
 import { namedFile, namedFolder } from "./workspace-file.ts"
 
-export async function importStoryboard(files: {
-  storyboard: string
-  codeDir?: string
-  source?: string
-  settings?: string
-}) {
-  const storyboard = await readRecord(files.storyboard, "storyboard")
-  const settings = files.settings === undefined ? {} : await readRecord(files.settings, "settings")
-  const sourceText =
-    files.source === undefined ? undefined : await readFile(await namedFile(files.source, "source"), "utf8")
-  const codeDir = files.codeDir === undefined ? null : await namedFolder(files.codeDir, "codeDir")
-  const code = await importSceneCodeFiles(storyboard, codeDir, { fallback: await lookupFor(storyboard, codeDir) })
+type Files = { storyboard: string; codeDir?: string; source?: string; settings?: string }
 
-  const { id } = await createImportedStoryboardJob({ storyboard, settings, sourceText, codeWarnings: code.warnings })
-  await code.copyTo(jobPath(id))
-  const work = await runProduction(id, { compileOnly: true })
-  const warnings: { message?: string }[] = work.importWarnings ?? []
+export async function importStoryboard(files: Files) {
+  const work = await createWork({
+    storyboard: await readRecord(files.storyboard, "storyboard"),
+    settings: files.settings === undefined ? undefined : await readRecord(files.settings, "settings"),
+    sourceText:
+      files.source === undefined ? undefined : await readFile(await namedFile(files.source, "source"), "utf8"),
+    codeDir: files.codeDir === undefined ? null : await namedFolder(files.codeDir, "codeDir"),
+  })
+  const { id, title, status, duration, importWarnings = [] } = await runProduction(work.id, { compileOnly: true })
   return {
-    body: {
-      ok: true,
-      jobId: id,
-      title: work.title,
-      status: work.status,
-      duration: work.duration,
-      jobDir: jobPath(id),
-      warnings,
-    },
+    body: { ok: true, jobId: id, title, status, duration, jobDir: jobPath(id), warnings: importWarnings },
     text: [
-      `已导入并编译「${work.title}」，${work.duration} 秒。`,
-      ...warnings.map(({ message }) => `注意：${message}`),
+      `已导入并编译「${title}」，${duration} 秒。`,
+      ...importWarnings.map(({ message }: { message: string }) => `注意：${message}`),
       `作品：${jobPath(id)}`,
       `导出：sorvane export ${id}`,
     ].join("\n"),
   }
 }
 
+/** A new work with its scene modules, not compiled yet. */
+export async function createWork(input: {
+  storyboard: any
+  codeDir: string | null
+  settings?: Record<string, unknown>
+  sourceText?: string
+}): Promise<JobRecord> {
+  const { codeDir, ...board } = input
+  const code = await importSceneCodeFiles(board.storyboard, codeDir, { fallback: await lookupFor(input) })
+  const work = await createImportedStoryboardJob({ ...board, codeWarnings: code.warnings })
+  await code.copyTo(jobPath(work.id))
+  return work
+}
+
 /** Templates need no folder. Without one and with modules of the user's own, the gate says how to name it. */
-async function lookupFor(storyboard: any, codeDir: string | null): Promise<ModuleLookup | null> {
-  const lookup = sceneModuleLookup()
+async function lookupFor({ storyboard, codeDir }: { storyboard: any; codeDir: string | null }) {
+  const lookup: ModuleLookup = sceneModuleLookup()
   if (codeDir) return lookup
-  const modules: unknown[] = (storyboard?.scenes ?? [])
-    .filter(isSceneCode)
-    .map((scene: any) => scene.component.params?.module)
+  const scenes: any[] = (storyboard?.scenes ?? []).filter(isSceneCode)
+  const modules: unknown[] = scenes.map(scene => scene.component.params?.module)
   const folders = await Promise.all(modules.map(module => (typeof module === "string" ? lookup(module) : null)))
   return folders.every(Boolean) ? lookup : null
 }

@@ -10,10 +10,11 @@ export async function namedFile(name: string, field: string): Promise<string> {
   try {
     return await workspacePath(existsSync(here) ? here : name, { field })
   } catch (error) {
-    if ((error as InputError).code === "PATH_OUTSIDE_WORKSPACE") {
-      Object.assign(error as InputError, { hint: `把它放进工作区 ${workspaceDir()}，或用 PXN_WORKSPACE 指定工作区。` })
-    }
-    throw error
+    const { code } = error as InputError
+    const hint = code === "FILE_NOT_FOUND" ? `没有找到 ${name}。` : `${resolve(name)} 不在工作区里。`
+    throw Object.assign(error as InputError, {
+      hint: `${hint}工作区是 ${workspaceDir()}，可用 PXN_WORKSPACE 另行指定。`,
+    })
   }
 }
 

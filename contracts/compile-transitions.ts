@@ -421,7 +421,7 @@ export function compileProjectTransitions(
   options?: CompileTransitionsOptions,
 ): VideoProject & { transitionNotices?: TransitionNotice[] } {
   const { project: usable, notices } = dropOrphanFinalTransition(project)
-  const declares = usable.transitions || usable.scenes.some(({ transitionOut }) => transitionOut)
+  const declares = usable.transitions || usable.scenes?.some(({ transitionOut }) => transitionOut)
   const compiled = declares ? compileTransitions(usable, undefined, options).project : usable
   return notices.length ? { ...compiled, transitionNotices: notices } : compiled
 }

@@ -65,7 +65,8 @@ export function createEnvironmentErrors(t: Translate) {
     const known =
       COMPONENTS.find(({ label }) => label === failure.component) ??
       COMPONENTS.find(({ key }) => t(`status.${key}`) === failure.component) ??
-      COMPONENTS.find(({ pattern }) => pattern.test(`${text} ${textOf(failure.syscall)}`))
+      COMPONENTS.find(({ pattern }) => pattern.test(text)) ??
+      COMPONENTS.find(({ pattern }) => pattern.test(textOf(failure.syscall)))
     const component = t(`status.${known?.key ?? "componentRuntime"}`)
     const userMessage = t("status.localComponentUnavailable", { component })
     return { code: "LOCAL_COMPONENT_UNAVAILABLE", component, message: userMessage, userMessage }

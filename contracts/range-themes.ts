@@ -246,7 +246,7 @@ export function setRangeTheme(
   const theme = partialTheme(colours)
 
   if (exact) {
-    const position = list.findIndex(({ id }) => id === exact.id)
+    const position = list.findIndex(entry => entry?.id === exact.id)
     if (theme) list[position].theme = theme
     else list.splice(position, 1)
     return list
@@ -266,7 +266,7 @@ export function rangeThemeAtFrame(
   ranges: readonly Pick<SceneThemeRange, "from" | "to" | "theme">[] | null | undefined,
   frame: number,
 ): PartialTheme | null {
-  const active = (ranges ?? []).filter(({ from, to }) => from <= frame && frame < to)
+  const active = (Array.isArray(ranges) ? ranges : []).filter(({ from, to }) => from <= frame && frame < to)
   return active.length ? Object.assign({}, ...active.map(({ theme }) => theme)) : null
 }
 

@@ -64,6 +64,7 @@ test("speech engines bring what they need", () => {
     ],
   ]
   for (const [changes, issues] of cases) assert.deepEqual(issuesOf(changes), issues)
+  assert.equal(issuesOf(custom([])).at(-1), needsProgram)
 })
 
 test("a service address carries no secrets", () => {

@@ -56,7 +56,7 @@ export const rangeThemeSchema = z.strictObject({
   theme: z
     .strictObject(settingsThemeSchema.shape)
     .partial()
-    .refine(theme => Object.keys(theme).length > 0, { message: "至少给一个色值" }),
+    .refine(theme => Object.values(theme).some(Boolean), { message: "至少给一个色值" }),
   quote: z.string().max(80).optional(),
 })
 
@@ -95,7 +95,7 @@ const customCommandSchema = z
     timeoutMs: z.int().min(1).max(2_400_000),
   })
   .superRefine(({ command, input }, ctx) => {
-    const [program] = command
+    const [program = ""] = command
     const holds = (placeholder: string) => command.some(argument => argument.includes(placeholder))
     if (!program.trim() || PLACEHOLDERS.some(placeholder => program.includes(placeholder)) || !holds("{out}")) {
       ctx.addIssue({ code: "custom", path: ["command"], message: "命令需要可执行文件和 {out} 输出占位" })

@@ -154,7 +154,16 @@ function valueAt(board: unknown, path: PropertyKey[]) {
   )
 }
 
-function shown(value: unknown) {
-  const text = typeof value === "string" ? value : (JSON.stringify(value) ?? "未填写")
-  return text.length > 60 ? `${text.slice(0, 60)}…` : text
+export function shown(value: unknown) {
+  const characters = [...(typeof value === "string" ? value : (jsonOf(value) ?? "未填写"))]
+  return characters.length > 60 ? `${characters.slice(0, 60).join("")}…` : characters.join("")
+}
+
+/** Nothing for what JSON cannot hold: a function, a circle, a big integer. */
+function jsonOf(value: unknown): string | undefined {
+  try {
+    return JSON.stringify(value)
+  } catch {
+    return undefined
+  }
 }

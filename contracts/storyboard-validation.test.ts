@@ -61,6 +61,12 @@ test("what a schema finding tells the author", () => {
       "把 component.id 改成可用的画面类型，并填写该类型对应的 component.params；自己写画面代码可用 scene.code，并在 params.module 填写模块名。",
     ],
     [
+      withScene({ component: { id: "scene.code" } }),
+      "component.params.module",
+      "缺少 component.params.module（需要是文字）",
+      '补上 component.params.module，填写带双引号的文字，例如 "这里填写内容"。',
+    ],
+    [
       withScene({ component: { id: "classic.card", params: { role: ["hero"] } } }),
       "component.params.role",
       'component.params.role 不认识：["hero"]；可用：intro、keypoints、comparison、outro',
@@ -105,7 +111,12 @@ test("what a schema finding tells the author", () => {
 })
 
 test("no input makes the check throw", () => {
+  const circle: Record<string, unknown> = {}
+  circle.self = circle
   const odd = [
+    withScene({ id: circle, component: { id: "media.userClip" } }),
+    withScene({ component: { id: 5n } }),
+    { scenes: Array(2) },
     undefined,
     5,
     [],

@@ -12,7 +12,7 @@ import {
   templateSlots,
   type VisualStyle,
 } from "./storyboard.ts"
-import { type StoryboardIssue, storyboardIssueText } from "./storyboard-diagnostics.ts"
+import { type StoryboardIssue, shown, storyboardIssueText } from "./storyboard-diagnostics.ts"
 
 export type SourceRange = {
   start: number
@@ -124,7 +124,7 @@ function hasKnownComponent(scene: Json): scene is KnownScene {
 function componentFindings(scene: KnownScene, hasSoundtrack: boolean) {
   const { id: component } = scene.component
   const { mode } = record(scene.duration)
-  const sceneId = idOf(scene) ?? JSON.stringify(scene.id) ?? "未编号"
+  const sceneId = idOf(scene) ?? (scene.id === undefined ? "未编号" : shown(scene.id))
   const errors: Finding[] = []
 
   const clipRequired = (message: string) =>
@@ -422,8 +422,9 @@ function record(value: unknown): Json {
   return typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Json) : {}
 }
 
+/** A copy: unlike the list itself it has no holes. */
 function list(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
+  return Array.isArray(value) ? [...value] : []
 }
 
 function idOf(scene: Json | undefined) {

@@ -149,8 +149,13 @@ export const componentSchema = z.discriminatedUnion("id", [
   component("remix.passthrough", noParamsSchema.optional()),
 ])
 
+// Absent parameters count as empty ones, so that the finding names the field that is missing.
 function component<const Id extends string, Params extends z.ZodType>(id: Id, params: Params) {
-  return z.strictObject({ id: z.literal(id), version: z.literal(1).optional(), params })
+  return z.strictObject({
+    id: z.literal(id),
+    version: z.literal(1).optional(),
+    params: z.preprocess((given = {}) => given, params),
+  })
 }
 
 export type Component = z.infer<typeof componentSchema>
@@ -288,7 +293,7 @@ export const clipReferenceSchema = z
   .strictObject({
     assetId: assetIdSchema,
     startSeconds: z.number().min(0).optional(),
-    endSeconds: z.number().min(0).optional(),
+    endSeconds: z.number().optional(),
     maxSeconds: z.literal([30, 60]).optional(),
     slot: z.enum(["left", "right", "top", "bottom", "full", "pip"]).optional(),
     fit: z.enum(["contain", "cover", "blur"]).optional(),
@@ -376,7 +381,7 @@ export const storyboardSchema = z
     }
     const [only] = scenes
     const mayStandAlone = soundtrack || only?.clip || only?.component.id === "external.remotion"
-    if (scenes.length === 0 || (scenes.length === 1 && !mayStandAlone)) {
+    if (scenes.length < 2 && !mayStandAlone) {
       refuse(["scenes"], `请使用 2～${MAX_SCENES} 个场景；单段用户视频可单幕`)
     }
   })

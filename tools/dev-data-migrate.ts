@@ -1,7 +1,7 @@
 // Moves works and machine data that older development builds kept inside the repository to the development root. Every
 // file is linked to its new place before its old name goes: nothing is copied, overwritten or deleted recursively.
 import type { BigIntStats } from "node:fs"
-import { link, lstat, mkdir, readdir, readFile, realpath, unlink } from "node:fs/promises"
+import { chmod, link, lstat, mkdir, readdir, readFile, realpath, unlink } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
 import { WORK_ID_PATTERN } from "../service/workspace/ids.ts"
 import { isPathInside } from "../service/workspace/mcp-paths.ts"
@@ -88,7 +88,9 @@ export async function migrateDevData(options: DevMigrationOptions = {}): Promise
   if (dryRun) for (const { source, destination } of files) log(`文件：${source} → ${destination}`)
   else {
     for (const { destination, stats } of folders) {
-      await mkdir(destination, { recursive: true, mode: Number(stats.mode & 0o777n) })
+      const mode = Number(stats.mode & 0o777n)
+      // Again by hand: what this process may not give away by default is missing from a new folder.
+      if (await mkdir(destination, { recursive: true, mode })) await chmod(destination, mode)
     }
     for (const file of files) await moveFile(file, root, target)
   }

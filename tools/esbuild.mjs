@@ -24,6 +24,7 @@ export function sources(test) {
 // BEGIN unbuilt (goes when every room stands)
 import { existsSync } from "node:fs"
 import { resolve } from "node:path"
+
 const unbuilt = {
   name: "unbuilt",
   setup(b) {

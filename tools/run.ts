@@ -8,6 +8,7 @@ const programs: Record<string, () => Promise<Program>> = {
   "demo-film": () => import("./demo-film.ts"),
   "dev-data-migrate": () => import("./dev-data-migrate.ts"),
   "draw-template": () => import("./draw-template.ts"),
+  "example-film": () => import("./example-film.ts"),
   "migrate-jobs": () => import("./migrate-jobs.ts"),
   prebundle: () => import("./prebundle.ts"),
   "render-brand-outros": () => import("./render-brand-outros.ts"),

@@ -10,17 +10,48 @@ const STAMP = join(ROOT, "node_modules", ".sorvane-lock")
 
 /** What has to be there, how to see it, and the package that brings it on each system. */
 const PROGRAMS = [
-  { name: "ffmpeg", there: () => onPath("ffmpeg") && onPath("ffprobe"), apt: "ffmpeg", dnf: "ffmpeg-free", pacman: "ffmpeg", brew: "ffmpeg" },
+  {
+    name: "ffmpeg",
+    there: () => onPath("ffmpeg") && onPath("ffprobe"),
+    apt: "ffmpeg",
+    dnf: "ffmpeg-free",
+    pacman: "ffmpeg",
+    brew: "ffmpeg",
+  },
   { name: "Chromium", there: hasBrowser, apt: "chromium", dnf: "chromium", pacman: "chromium", brew: "chromium" },
   { name: "headless Chromium", there: hasHeadlessShell, apt: "chromium-headless-shell", dnf: "chromium-headless" },
-  { name: "Poppler", there: () => onPath("pdftotext"), apt: "poppler-utils", dnf: "poppler-utils", pacman: "poppler", brew: "poppler" },
+  {
+    name: "Poppler",
+    there: () => onPath("pdftotext"),
+    apt: "poppler-utils",
+    dnf: "poppler-utils",
+    pacman: "poppler",
+    brew: "poppler",
+  },
   { name: "ps", there: () => onPath("ps"), apt: "procps", dnf: "procps-ng", pacman: "procps-ng" },
-  { name: "espeak-ng", there: () => onPath("espeak-ng"), apt: "espeak-ng", dnf: "espeak-ng", pacman: "espeak-ng", brew: "espeak-ng" },
-  { name: "Chinese fonts", there: hasChineseFont, apt: "fonts-noto-cjk", dnf: "google-noto-sans-cjk-fonts", pacman: "noto-fonts-cjk" },
+  {
+    name: "espeak-ng",
+    there: () => onPath("espeak-ng"),
+    apt: "espeak-ng",
+    dnf: "espeak-ng",
+    pacman: "espeak-ng",
+    brew: "espeak-ng",
+  },
+  {
+    name: "Chinese fonts",
+    there: hasChineseFont,
+    apt: "fonts-noto-cjk",
+    dnf: "google-noto-sans-cjk-fonts",
+    pacman: "noto-fonts-cjk",
+  },
 ]
 
 const MANAGERS = {
-  apt: { program: "apt-get", install: ["apt-get", "install", "-y", "--no-install-recommends"], refresh: ["apt-get", "update"] },
+  apt: {
+    program: "apt-get",
+    install: ["apt-get", "install", "-y", "--no-install-recommends"],
+    refresh: ["apt-get", "update"],
+  },
   dnf: { program: "dnf", install: ["dnf", "install", "-y"] },
   pacman: { program: "pacman", install: ["pacman", "-S", "--noconfirm"] },
   brew: { program: "brew", install: ["brew", "install"], ownUser: true },
@@ -32,7 +63,9 @@ installPackages()
 installPrograms()
 
 function installPackages() {
-  const digest = createHash("sha256").update(readFileSync(join(ROOT, "package-lock.json"))).digest("hex")
+  const digest = createHash("sha256")
+    .update(readFileSync(join(ROOT, "package-lock.json")))
+    .digest("hex")
   if (existsSync(STAMP) && readFileSync(STAMP, "utf8") === digest) return
   console.error("Installing packages …")
   const { status } = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
@@ -69,7 +102,9 @@ function installPrograms() {
 
 function onPath(name) {
   const endings = process.platform === "win32" ? [".exe", ".cmd", ""] : [""]
-  return (process.env.PATH ?? "").split(delimiter).some(folder => folder && endings.some(end => executable(join(folder, name + end))))
+  return (process.env.PATH ?? "")
+    .split(delimiter)
+    .some(folder => folder && endings.some(end => executable(join(folder, name + end))))
 }
 
 function executable(path) {
@@ -89,13 +124,22 @@ function hasBrowser() {
 /** Only Linux packages it apart; elsewhere the ordinary browser draws. */
 function hasHeadlessShell() {
   if (process.platform !== "linux" || !(onPath("apt-get") || onPath("dnf"))) return true
-  return onPath("chromium-headless-shell") || onPath("headless_shell") || existsSync("/usr/lib/chromium/chromium-headless-shell")
+  return (
+    onPath("chromium-headless-shell") ||
+    onPath("headless_shell") ||
+    existsSync("/usr/lib/chromium/chromium-headless-shell")
+  )
 }
 
 function hasChineseFont() {
   if (process.platform !== "linux") return true
   try {
-    return execFileSync("fc-list", [":lang=zh", "family"], { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] }).trim() !== ""
+    return (
+      execFileSync("fc-list", [":lang=zh", "family"], {
+        encoding: "utf8",
+        stdio: ["ignore", "pipe", "ignore"],
+      }).trim() !== ""
+    )
   } catch {
     return false
   }

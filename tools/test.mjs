@@ -7,7 +7,9 @@ import { join } from "node:path"
 import { buildNode, ROOT, sources } from "./esbuild.mjs"
 
 const wanted = process.argv.slice(2)
-const files = sources(file => /\.test\.tsx?$/.test(file) && (!wanted.length || wanted.some(part => file.includes(part))))
+const files = sources(
+  file => /\.test\.tsx?$/.test(file) && (!wanted.length || wanted.some(part => file.includes(part))),
+)
 if (!files.length) {
   console.error(`no test file matches ${wanted.join(" ")}`)
   process.exit(1)

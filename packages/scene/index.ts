@@ -356,6 +356,8 @@ type SketchRecord = {
   drawn: number
   /** Advances of this element, one after the other. */
   chain: Promise<void>
+  /** Called before each draw: what p5 shares among all sketches of the page becomes this sketch's. */
+  takeChance?: () => void
   work?: Work
 }
 
@@ -420,7 +422,7 @@ async function advanceP5(P5: any, record: SketchRecord, input: Input, sketch: Sk
   if (!record.instance) {
     await removeLeftP5(record)
     // Setup has a time of its own too, or its random values would follow from the frame that was drawn first.
-    record.instance = await withSketchClock(record, 0, fps, () => createP5(P5, record.node, input, sketch))
+    record.instance = await withSketchClock(record, 0, 0, fps, () => createP5(P5, record, input, sketch))
     record.drawn = 0
     liveP5.add(record)
   }
@@ -446,15 +448,17 @@ async function removeLeftP5(current: SketchRecord) {
   }
 }
 
-function createP5(P5: any, node: HTMLElement, input: Input, sketch: Sketch): Promise<any> {
+function createP5(P5: any, record: SketchRecord, input: Input, sketch: Sketch): Promise<any> {
   // The friendly errors read page scripts and compile code, which the render page refuses.
   P5.disableFriendlyErrors = true
   return new Promise((resolve, reject) => {
     new P5((p: any) => {
       p.randomSeed?.(input.seed)
-      p.noiseSeed?.(input.seed)
+      record.takeChance = ownChance(P5, p, input.seed)
+      record.takeChance()
+      bindDate(p)
       sketch(p, input)
-      const { setup, draw } = p
+      let { setup, draw } = p
       let started = false
       p.setup = async () => {
         try {
@@ -462,24 +466,87 @@ function createP5(P5: any, node: HTMLElement, input: Input, sketch: Sketch): Pro
           bindTime(p, 0, input.fps)
           await setup?.call(p)
         } catch (error) {
+          // Its canvas would stand beside that of the next attempt.
+          p.remove?.()
           reject(error)
           throw error
         }
+        // Some sketches choose what they draw in their setup.
+        if (p.draw !== drawOnce) draw = p.draw
+        p.draw = drawOnce
         p.noLoop()
+        // Only the host's frames drive the sketch.
+        p.loop = () => {}
       }
-      p.draw = () => {
+      const drawOnce = () => {
         if (started) return draw?.call(p)
         // p5 draws once by itself after setup, even without its loop.
         started = true
         queueMicrotask(() => resolve(p))
       }
-    }, node)
+      p.draw = drawOnce
+    }, record.node)
   })
 }
 
+const latestKey = /* @__PURE__ */ Symbol.for("quenlomir.sketch.latest")
+
+/**
+ * p5 has one noise for all sketches of a page, and its vectors take their chance from the page. A sketch must not
+ * depend on which others were drawn before it, so each gets its own; the result hands p5 over to this one.
+ */
+function ownChance(P5: any, p: any, seed: number): () => void {
+  const page = globalThis as any
+  const { randomSeed, noiseSeed, noiseDetail } = p
+  const noise = { seed, octaves: 4, falloff: 0.5 }
+  // Without a seed both would take one from the page.
+  if (randomSeed) p.randomSeed = (value?: number) => randomSeed.call(p, value ?? p.random(2 ** 32))
+  if (noiseSeed) {
+    p.noiseSeed = (value?: number) => {
+      noise.seed = value ?? p.random(2 ** 32)
+      noiseSeed.call(p, noise.seed)
+    }
+  }
+  if (noiseDetail) {
+    p.noiseDetail = (octaves: number, falloff = 0.5) => {
+      if (octaves > 0) noise.octaves = octaves
+      if (falloff > 0) noise.falloff = falloff
+      noiseDetail.call(p, noise.octaves, noise.falloff)
+    }
+  }
+  return () => {
+    // The second value of a Gaussian pair is shared as well, and can't be given back.
+    p._gaussian_previous = false
+    if (page[latestKey] === p) return
+    page[latestKey] = p
+    noiseSeed?.call(p, noise.seed)
+    noiseDetail?.call(p, noise.octaves, noise.falloff)
+    const { Vector } = P5
+    if (!Vector) return
+    Vector.random2D = () => Vector.fromAngle(p.random(2 * Math.PI))
+    Vector.random3D = () => {
+      const angle = p.random(2 * Math.PI)
+      const z = p.random(-1, 1)
+      const radius = Math.sqrt(1 - z * z)
+      return new Vector(radius * Math.cos(angle), radius * Math.sin(angle), z)
+    }
+  }
+}
+
+/** The date that scene code sees, where p5 would read the page's. */
+function bindDate(p: any) {
+  p.year = () => new Date().getFullYear()
+  p.month = () => new Date().getMonth() + 1
+  p.day = () => new Date().getDate()
+  p.hour = () => new Date().getHours()
+  p.minute = () => new Date().getMinutes()
+  p.second = () => new Date().getSeconds()
+}
+
 function drawP5(record: SketchRecord, n: number, fps: number): Promise<void> {
-  return withSketchClock(record, n, fps, async () => {
+  return withSketchClock(record, n, n - 1, fps, async () => {
     await waitIdle(record.instance)
+    record.takeChance?.()
     bindTime(record.instance, n - 1, fps)
     await record.instance.redraw()
   })
@@ -489,6 +556,8 @@ function bindTime(p: any, m: number, fps: number) {
   const now = (m * 1000) / fps
   p.frameCount = m
   p.deltaTime = 1000 / fps
+  // What `frameRate()` answers.
+  p._frameRate = fps
   p.millis = () => now
 }
 
@@ -504,7 +573,13 @@ let passes = 0
  * Sets the page's clock to sketch frame n for as long as the work takes. The page has one clock, so the sketches of
  * all its scenes take turns.
  */
-async function withSketchClock<T>(record: SketchRecord, n: number, fps: number, work: () => Promise<T>): Promise<T> {
+async function withSketchClock<T>(
+  record: SketchRecord,
+  n: number,
+  frame: number,
+  fps: number,
+  work: () => Promise<T>,
+): Promise<T> {
   const page = globalThis as any
   const before = page[turnKey]
   let leave = () => {}
@@ -514,7 +589,7 @@ async function withSketchClock<T>(record: SketchRecord, n: number, fps: number, 
   await before
   const registry = host()
   const kept = registry?.clock ?? null
-  const clock = { key: `${record.key}:p5:${n}`, frame: Math.max(0, n - 1), fps }
+  const clock = { key: `${record.key}:p5:${n}`, frame, fps }
   // Drawn again, a frame starts its random values again.
   Object.defineProperty(clock, "pass", { value: ++passes })
   if (registry) registry.clock = clock

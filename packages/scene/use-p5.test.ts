@@ -33,6 +33,20 @@ const sketches = {
   broken(p) {
     p.setup = () => { throw new Error("no ink") }
   },
+  // What p5 shares among all sketches of a page, and calls that would let it draw by itself.
+  chance(p) {
+    const draw = () => {
+      p.loop()
+      if (p.frameCount === 3) p.noiseDetail(8, 0.7)
+      const values = [p.noise(p.frameCount / 7), p.randomGaussian(), p5.Vector.random2D().x, p5.Vector.random3D().z]
+      log.push(values.map(value => value.toFixed(6)).join(" "))
+    }
+    p.setup = () => { p.draw = draw }
+  },
+  other(p) {
+    p.setup = () => p.noiseSeed(99)
+    p.draw = () => p.randomGaussian()
+  },
 }
 
 window.stage = () => document.body.appendChild(document.createElement("div"))
@@ -94,6 +108,15 @@ test("a frame shows the same sketch whatever was drawn before", async () => {
   // Before the scene's first frame the sketch is set up and nothing more.
   assert.deepEqual((await show(-3)).log, ["setup 0 0 s:p5:0", "end"])
   assert.deepEqual((await show(-2)).log, ["end"])
+})
+
+test("chance and noise are a sketch's own", async () => {
+  const drawn = async (frame: number) => (await show(frame, "chance")).log.filter(line => line.includes("."))
+  const all = await drawn(5)
+  assert.equal(new Set(all).size, 6)
+  assert.deepEqual(await drawn(1), all.slice(0, 2))
+  await page.evaluate(`show(stage(), 0, "other")`)
+  assert.deepEqual(await drawn(5), all.slice(2))
 })
 
 test("without accumulation every frame is one draw", async () => {

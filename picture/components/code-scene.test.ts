@@ -220,7 +220,7 @@ test("a frame that fails becomes a card and a line, and the next one is drawn ag
   assert.equal((await said())[1].code, code)
 
   assert.equal(await textOf(3), "frame 3")
-  const [, , notice, refusal] = await withoutPage()
+  const [notice, refusal] = (await withoutPage()).filter(({ kind }) => kind !== "EVENT")
   assert.deepEqual(notice, { kind: "CODE_SHIM", api: "eval-probe", sceneId: "failing" })
   assert.match(refusal.message as string, /^script-src 拒绝 eval（编译产物第 \d+ 行）$/)
   const { message, ...fields } = refusal

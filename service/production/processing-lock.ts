@@ -92,7 +92,7 @@ async function ownerlessState(lock: string) {
  */
 export async function reclaimProcessingLock(): Promise<boolean> {
   const lock = lockDir()
-  const deadline = Date.now() + RECLAIM_LIMIT_MS
+  const deadline = performance.now() + RECLAIM_LIMIT_MS
   for (;;) {
     try {
       return await withOwnerLock(`${lock}.reclaim`, async () => {
@@ -102,7 +102,7 @@ export async function reclaimProcessingLock(): Promise<boolean> {
       })
     } catch (error) {
       if ((error as Error).message !== "OWNER_LOCK_BUSY") throw error
-      if (Date.now() >= deadline) throw new Error(BUSY_ELSEWHERE, { cause: error })
+      if (performance.now() >= deadline) throw new Error(BUSY_ELSEWHERE, { cause: error })
       await delay(RETRY_MS)
     }
   }

@@ -216,9 +216,9 @@ export function createDebuggerTransport({
   }
 
   const capture = async ({ window, debugger: page }: Target, params: Params, native?: string): Promise<unknown> => {
-    if (window.visible()) throw new Error("Offscreen page became visible")
     const startedAt = performance.now()
     const result = await page.send("Page.captureScreenshot", params, native)
+    if (window.visible()) throw new Error("Offscreen page became visible")
     metrics.screenshots++
     metrics.screenshotBase64Bytes += Buffer.byteLength(result.data)
     metrics.screenshotCommandMs += performance.now() - startedAt

@@ -4,8 +4,10 @@ import { join } from "node:path"
 
 const PENDING = "preview.pending.mp4"
 /** What a render puts beside the pending film and a killed one leaves there. */
-const LEFTOVER =
-  /^(\.unfinished-\d+-)?preview\.pending\.mp4(\.[0-9a-f]{8}\.(video\.mp4|wav|audio\.mp4|outro\.mp4))?(\.segments\.txt)?$/
+const LEFTOVERS = [
+  /^preview\.pending\.mp4(\.[0-9a-f]{8}\.(video\.mp4|wav|audio\.mp4|outro\.mp4))?(\.segments\.txt)?$/,
+  /^\.unfinished-[\w-]+\.(mp4|wav)$/,
+]
 
 export type ExportStaging = {
   pending: string
@@ -48,6 +50,6 @@ export async function stageVerifiedExport<Result>({
 
 /** One export at a time writes here, so that whatever lies there is of one that was killed. */
 async function removeLeftovers(jobDir: string): Promise<void> {
-  const names = (await readdir(jobDir)).filter(name => LEFTOVER.test(name))
+  const names = (await readdir(jobDir)).filter(name => LEFTOVERS.some(form => form.test(name)))
   await Promise.all(names.map(name => rm(join(jobDir, name), { force: true })))
 }

@@ -6,9 +6,10 @@ import { run } from "../workspace/common.ts"
 import { publicDir } from "../workspace/paths.ts"
 import { contentLength } from "./segment-plan.ts"
 
-export const AAC_ENCODE: readonly string[] = ["-c:a", "aac", "-b:a", "320k"]
-
 const SAMPLE_RATE = 48_000
+/** The track's end is written in the file's own units of time, which are whole milliseconds unless told otherwise. */
+export const AAC_ENCODE: readonly string[] = ["-c:a", "aac", "-b:a", "320k", "-movie_timescale", String(SAMPLE_RATE)]
+
 const FORMAT = `aresample=${SAMPLE_RATE},aformat=sample_rates=${SAMPLE_RATE}:channel_layouts=stereo`
 const TIME_LIMIT_MS = 600_000
 

@@ -4,6 +4,8 @@ import { run } from "../workspace/common.ts"
 import { sideBySide } from "./side-by-side.ts"
 
 const TIME_LIMIT_MS = 600_000
+/** Where a film's sound ends is written in these, and in whole milliseconds otherwise. */
+const TIMESCALE = "48000"
 /** How many files are looked at side by side. */
 export const PROBES = 8
 
@@ -36,13 +38,20 @@ export async function countPackets(file: string): Promise<{ video?: number; audi
   return Object.fromEntries(streams.map(stream => [stream.codec_type, Number(stream.nb_read_packets ?? 0)]))
 }
 
-export async function concatSegments(files: string[], track: string | null, output: string): Promise<void> {
+/** `seconds` are the lengths of the files' pictures, where the caller knows them. */
+export async function concatSegments(
+  files: string[],
+  track: string | null,
+  output: string,
+  seconds?: readonly number[],
+): Promise<void> {
   const list = `${output}.segments.txt`
   const inputs = ["-f", "concat", "-safe", "0", "-auto_convert", "0", "-i", list, ...(track ? ["-i", track] : [])]
   const sound = track ? ["-map", "1:a:0", "-c:a", "copy"] : []
-  const args = [...inputs, "-map", "0:v:0", ...sound, "-c:v", "copy", "-movflags", "+faststart", output]
+  const copy = ["-c:v", "copy", "-movie_timescale", TIMESCALE, "-movflags", "+faststart", output]
+  const args = [...inputs, "-map", "0:v:0", ...sound, ...copy]
   try {
-    await writeFile(list, await joinList(files))
+    await writeFile(list, joinList(files, seconds ?? (await pictureLengths(files))))
     await run("ffmpeg", ["-v", "error", "-y", ...args], { timeout: TIME_LIMIT_MS })
   } finally {
     await rm(list, { force: true })
@@ -53,11 +62,7 @@ export async function concatSegments(files: string[], track: string | null, outp
  * Files round their length to milliseconds, and pieces cut out of a run begin late by the frames that their encoder
  * reordered. With the lengths of the pictures themselves every piece begins exactly where the one before it ends.
  */
-async function joinList(files: string[]): Promise<string> {
-  const lengths: (number | null)[] = []
-  await sideBySide(files.keys(), PROBES, async index => {
-    lengths[index] = await pictureSeconds(files[index])
-  })
+function joinList(files: string[], lengths: readonly (number | null)[]): string {
   let end = 0
   const lines = files.map((file, index) => {
     const seconds = lengths[index]
@@ -68,6 +73,14 @@ async function joinList(files: string[]): Promise<string> {
     return `file ${quoted(file)}\nduration ${(Number(end.toFixed(6)) - Number(start.toFixed(6))).toFixed(6)}\n`
   })
   return lines.join("")
+}
+
+async function pictureLengths(files: string[]): Promise<(number | null)[]> {
+  const lengths: (number | null)[] = []
+  await sideBySide(files.keys(), PROBES, async index => {
+    lengths[index] = await pictureSeconds(files[index])
+  })
+  return lengths
 }
 
 /** Null when the file is none; joining says so. */

@@ -173,8 +173,11 @@ function longestCommon(query: string, target: string): { at: number; length: num
   return best
 }
 
+/** Half a character that a cut left at an edge: no valid text, and refused by some who read it. */
+const HALVES = /^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g
+
 function snippetOf({ source, offsets }: Folded, { at, length }: Match): string {
   const from = Math.max(0, offsets[at] - 8)
   const to = Math.min(source.length, offsets[at + length - 1] + 1 + 12)
-  return `${from > 0 ? "…" : ""}${source.slice(from, to)}${to < source.length ? "…" : ""}`
+  return `${from > 0 ? "…" : ""}${source.slice(from, to).replace(HALVES, "")}${to < source.length ? "…" : ""}`
 }

@@ -203,7 +203,7 @@ export async function locateJob(
   const dir = await workspacePath(`jobs/${jobId}`)
   const index = await loadTimelineIndex(dir, project)
   const located = locateAt(index, second)
-  const scene = located.scene && index.scenes.find(({ id }) => id === located.scene?.id)
+  const scene = located.scene && index.scenes[located.scene.index]
   if (scene && (await isCodeNewer(dir, scene))) located.changedSinceRender = true
   return { located, index, dir }
 }

@@ -4,13 +4,10 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
 import { compileProjectTransitions } from "../../contracts/compile-transitions.ts"
-import type { VideoProject } from "../../contracts/project.ts"
 import { createFilm } from "../scenes/film.fixture.ts"
-import { openRenderSession } from "../scenes/scene-runner.ts"
 import { run, writeJson } from "../workspace/common.ts"
-import { renderMedia, selectComposition } from "./electron-renderer.ts"
+import { exportFilm } from "./export.fixture.ts"
 import { readPng } from "./png.ts"
-import { previewBundle } from "./preview-bundle.ts"
 import { previewJobAt, previewJobText } from "./preview-frames.ts"
 import { writeTimelineIndex } from "./timeline-index.ts"
 
@@ -34,21 +31,7 @@ const near = (actual: number[], expected: number[], what: string) =>
 
 /** Every frame has its own shade. */
 const SHADES =
-  'export default ({ frame }) => <div style={{ position: "absolute", inset: 0, background: `rgb(${frame * 8},90,160)` }} />'
-
-async function drawFilm(project: VideoProject, jobId: string, outputLocation: string): Promise<void> {
-  const [serveDir, publicRoot] = [await previewBundle(), join(workspace, "public")]
-  const session = await openRenderSession({ isolated: true, serveDir, publicRoot, jobId, project, renderPaths: {} })
-  try {
-    await session.run(async hooks => {
-      const call = { serveUrl: session.serveUrl, inputProps: { project }, ...session.extra, logLevel: "error" } as const
-      const composition = await selectComposition({ ...call, id: "DocumentVideo" })
-      await renderMedia({ ...call, composition, codec: "h264", crf: 1, muted: true, outputLocation, ...hooks })
-    })
-  } finally {
-    await session.close()
-  }
-}
+  'export default ({ frame }) => <div style={{ position: "absolute", inset: 0, background: "rgb(" + frame * 8 + ",90,160)" }} />'
 
 test("a preview is the frame that the film shows at that second", async () => {
   const film = await createFilm(workspace, { low: SHADES, high: SHADES.replace("90,160", "200,40") }, 20)
@@ -58,9 +41,10 @@ test("a preview is the frame that the film shows at that second", async () => {
     brandOutro: { variant: "made-with", version: 1, durationInFrames: 12 },
   })
   await writeJson(join(film.jobDir, "project.json"), project)
-  await writeTimelineIndex(film.jobDir, project)
+  const brandOutroRender = { style: "lamp" } as const
+  await writeTimelineIndex(film.jobDir, project, { brandOutroRender })
   const video = join(workspace, "film.mp4")
-  await drawFilm(project, film.jobId, video)
+  await exportFilm({ project, jobId: "film", output: video, brandOutroRender, options: { video: { crf: 1 } } })
   await run("ffmpeg", ["-v", "error", "-i", video, "-start_number", "0", join(workspace, "%d.png")])
 
   const previews = [3, 17, 45].map(async frame => {
@@ -80,14 +64,14 @@ test("a preview is the frame that the film shows at that second", async () => {
 })
 
 test("what a scene complains about comes with the picture of the phrase that was looked for", async () => {
-  const failing = "export default ({ frame }) => { throw new Error(`第 ${frame} 帧`) }"
+  const failing = "export default ({ frame }) => { throw new Error('第' + frame + '帧') }"
   const { jobDir, project } = await createFilm(workspace, { tide: failing }, 30)
   await writeJson(join(jobDir, "project.json"), project)
   await rm(join(jobDir, "timeline.json"), { force: true })
-  const found = await previewJobText({ jobId: "film", text: "潮水退去" })
-  assert.deepEqual([found.ok, found.query, found.candidates.length], [false, "潮水退去", 1])
+  const found = await previewJobText({ jobId: "film", text: "Tide!" })
+  assert.deepEqual([found.ok, found.query, found.candidates.length], [false, "Tide!", 1])
   assert.ok("diagnostics" in found)
-  assert.deepEqual(found.diagnostics?.[0], { code: "CODE_RUNTIME_ERROR", message: "第 0 帧" })
+  assert.deepEqual(found.diagnostics?.[0], { code: "CODE_RUNTIME_ERROR", message: "第18帧" })
   assert.deepEqual(await previewJobText({ jobId: "film", text: "山" }), {
     ...{ ok: false, query: "山", candidates: [] },
     hint: "没有找到与「山」相近的旁白、标题或画面文字；换几个原文里的字再试，或改用 atSeconds。",

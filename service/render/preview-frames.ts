@@ -90,34 +90,34 @@ export async function previewJobAt({
     throw timeError(`atSeconds 须在 0～${job?.sourceHtml.durationSeconds} 秒之间`)
   }
 
-  const opened = await previewOpenJobAt(job, { jobId, atSeconds, dir })
+  const moment = { jobId, atSeconds, dir }
+  const opened = await previewOpenJobAt(job, moment)
   if (opened && !captureFrame) {
     if (!place) return opened
-    const frameSource = "live-html" as const
-    const rest = { ok: true, jobId, frameSource, diagnostics: [], elapsedMs: elapsedMs(), note: NOTES.liveHtml }
-    return { ...opened, ...place.located, ...rest }
+    const rest = { frameSource: "live-html" as const, diagnostics: [], elapsedMs: elapsedMs(), note: NOTES.liveHtml }
+    return { ...opened, ...place.located, ok: true, jobId, ...rest }
   }
   if (opened && opened.kind !== "external-remotion") {
-    const framePath = await grabOpened(job, { jobId, atSeconds, dir })
-    const frameSource = opened.kind === "video-file" ? "source-video" : "preview.mp4"
+    const isVideo = opened.kind === "video-file"
+    const video = isVideo ? job?.sourceVideo?.path : join(dir, "preview.mp4")
+    const framePath = await grabOpened(video, job, moment)
+    const frameSource = isVideo ? "source-video" : "preview.mp4"
     const rest = { framePath, diagnostics: [], elapsedMs: elapsedMs() }
     return { ...opened, ...place?.located, ok: true, frameSource, ...rest }
   }
-
-  const { located, note, ...frame } = await filmFrame(job, { jobId, atSeconds, dir })
+  const { located, note, frameSource, ...frame } = await filmFrame(job, moment)
   const shown = {
     ok: !frame.diagnostics.length,
-    framePath: frame.framePath,
-    jobDir: relative(await realpath(workspaceDir()), dir)
-      .split(sep)
-      .join("/"),
-    diagnostics: frame.diagnostics,
+    ...frame,
+    jobDir: await workspaceName(dir),
     elapsedMs: elapsedMs(),
     editable: await absoluteEditable(dir, located.editable),
-    ...(frame.frameSource && { frameSource: frame.frameSource }),
+    ...(frameSource && { frameSource }),
   }
   return opened ? { ...opened, ...shown } : { ...located, ...shown, ...(note && { note }) }
 }
+
+const workspaceName = async (dir: string) => relative(await realpath(workspaceDir()), dir).replaceAll(sep, "/")
 
 function checkId(jobId: unknown): void {
   try {
@@ -178,12 +178,9 @@ function openedKind(job: Job): OpenedMoment["kind"] | undefined {
 }
 
 /** Takes the frame out of the opened video, or out of what an HTML work was exported to. */
-async function grabOpened(job: Job, { jobId, atSeconds, dir }: Moment): Promise<string> {
-  const { sourceVideo, sourceHtml } = job ?? {}
-  const video = sourceVideo ? sourceVideo.path : join(dir, "preview.mp4")
+async function grabOpened(video: string, job: Job, { jobId, atSeconds }: Request): Promise<string> {
   if (!(await isFile(video))) throw frameUnavailable()
-
-  const { fps: recorded, durationSeconds } = sourceVideo ?? sourceHtml ?? {}
+  const { fps: recorded, durationSeconds } = job?.sourceVideo ?? job?.sourceHtml ?? {}
   const fps = recorded || 30
   const last = durationSeconds ? Math.max(0, Math.ceil(durationSeconds * fps) - 1) : Number.POSITIVE_INFINITY
   const output = await newFrameFile(jobId)
@@ -214,8 +211,16 @@ async function newFrameFile(name: string): Promise<string> {
   return join(folder, `${name}-${randomUUID().slice(0, 8)}.png`)
 }
 
+type FilmFrame = {
+  located: LocatedMoment
+  framePath: string
+  diagnostics: FrameDiagnostic[]
+  frameSource?: "preview.mp4"
+  note?: string
+}
+
 /** One frame of the film that the work was compiled to. */
-async function filmFrame(job: Job, { jobId, atSeconds, dir }: Moment) {
+async function filmFrame(job: Job, { jobId, atSeconds, dir }: Moment): Promise<FilmFrame> {
   const project = await compiledProject(dir)
   const { located, index } = await locateJob(jobId, atSeconds, project)
   const { frame } = located
@@ -227,7 +232,7 @@ async function filmFrame(job: Job, { jobId, atSeconds, dir }: Moment) {
     // Half a frame early, so that rounding never skips the frame itself.
     const seconds = Math.max(0, (frame - 0.5) / (project.fps || 30)).toFixed(4)
     await grabFrame(exported, seconds, framePath)
-    return { located, framePath, diagnostics: [], frameSource: "preview.mp4" as const, note: NOTES.legacy }
+    return { located, framePath, diagnostics: [], frameSource: "preview.mp4", note: NOTES.legacy }
   }
   const brandOutroRender = outroRenderOf(index, jobId, job)
   const diagnostics = await renderJobFrame({ jobId, project, frame, output: framePath, brandOutroRender })

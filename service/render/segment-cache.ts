@@ -22,6 +22,9 @@ export const partFile = (prefix: string, ending = "mp4") =>
 
 export type PruneOptions = { dir?: string; maxBytes?: number; now?: number; dryRun?: boolean }
 
+/** Those of the engine have a form of their own. */
+const isPart = ({ name }: CacheFile) => name.includes(".part.") || name.startsWith(".")
+
 /** Keeps what was used last, as far as it fits. */
 export async function pruneSegmentCache(options: PruneOptions = {}) {
   const { dir = segmentCacheDir(), maxBytes = SEGMENT_CACHE_MAX_BYTES, now = Date.now(), dryRun = false } = options
@@ -34,9 +37,9 @@ export async function pruneSegmentCache(options: PruneOptions = {}) {
 
   const files = await filesIn(dir)
   for (const file of files) {
-    if (file.name.includes(".part.") && now - file.usedAt > STALE_PART_MS) await remove(file)
+    if (isPart(file) && now - file.usedAt > STALE_PART_MS) await remove(file)
   }
-  const entries = files.filter(({ name }) => !name.includes(".part.") && /\.(mp4|aac)$/.test(name))
+  const entries = files.filter(file => !isPart(file) && /\.(mp4|aac)$/.test(file.name))
   for (const entry of entries.sort((a, b) => b.usedAt - a.usedAt)) {
     if (result.bytes + entry.size > maxBytes) {
       await remove(entry)
@@ -90,8 +93,9 @@ export function freshEntries() {
     drop,
     async add(key: string, entry: FreshEntry) {
       // A film may show the same segment twice.
-      await drop(key)
+      const twin = entries.get(key)
       entries.set(key, entry)
+      if (twin) await rm(twin.file, { force: true })
     },
     /** Moves into the store what no failure can have touched, and deletes the rest. */
     async settle(project: VideoProject, evidence: Iterable<SessionEvidence>) {

@@ -77,7 +77,11 @@ export async function makeFilm(job: FilmJob): Promise<void> {
   )
   if (openSession && runs.length) report.renderSeconds = thousandths(report.renderSeconds + secondsSince(startedAt))
   if (failures.length) throw failures.find(job.isStop) ?? failures[0]
-  if (new Set(fingerprints.values()).size > 1) throw new Error("各段编码参数集（SPS/PPS）不一致，不能无损拼接")
+  if (new Set(fingerprints.values()).size > 1) {
+    // Another encoder made the older ones, and would spoil every later export as well.
+    await Promise.all(job.keys.map(key => rm(cacheFile(key), { force: true })))
+    throw new Error("各段编码参数集（SPS/PPS）不一致，不能无损拼接")
+  }
 
   if (track && !trackFile(job, track.name)) await drawTrack(job, track)
   await joinFilm(job)
@@ -199,22 +203,25 @@ async function inSession({ openSession, onEvidence }: FilmJob, task: (own?: Segm
 async function splitRun(job: FilmJob, run: Segment[], part: string, fingerprints: Map<number, string>): Promise<void> {
   const { film, keys, fresh, env } = job
   const { fps } = film.composition
-  for (const segment of run) {
+  const failures = await sideBySide(run, PROBES, async segment => {
     const { index, start, end, scenes } = segment
     const frames = end - start
     const file = run.length === 1 ? part : partFile(`${keys[index]}.`)
-    if (file !== part) {
-      await cutPiece({ input: part, output: file, firstFrame: start - run[0].start, frames, fps }, env)
-    }
-    const fingerprint = await probeSegment(file, frames, film.composition)
-    if (!fingerprint) {
+    try {
+      if (file !== part) {
+        await cutPiece({ input: part, output: file, firstFrame: start - run[0].start, frames, fps }, env)
+      }
+      const fingerprint = await probeSegment(file, frames, film.composition)
+      if (!fingerprint) throw new Error(`第 ${index + 1} 段输出的帧数或尺寸与计划不符`)
+      fingerprints.set(index, fingerprint)
+    } catch (error) {
       await rm(file, { force: true })
-      throw new Error(`第 ${index + 1} 段输出的帧数或尺寸与计划不符`)
+      throw error
     }
-    fingerprints.set(index, fingerprint)
     const code = scenes.some(scene => film.project.scenes[scene].code)
     await fresh.add(keys[index], { file, final: cacheFile(keys[index]), sceneIds: sceneIdsOf(job, [segment]), code })
-  }
+  })
+  if (failures.length) throw failures[0]
 }
 
 type Track = NonNullable<FilmJob["track"]>
@@ -264,12 +271,13 @@ async function keepTrack(job: FilmJob, { name, source }: Track, wav: string): Pr
 }
 
 async function joinFilm(job: FilmJob): Promise<void> {
-  const { plan, track, report, output } = job
+  const { film, plan, track, report, output } = job
   const startedAt = performance.now()
   const sound = (track && trackFile(job, track.name)) ?? null
   const files = plan.segments.map(({ index }) => segmentFile(job, index))
+  const seconds = plan.segments.map(({ start, end }) => (end - start) / film.composition.fps)
   try {
-    await concatSegments(files, sound, output)
+    await concatSegments(files, sound, output, seconds)
     const { video = 0, audio } = await countPackets(output)
     if (video !== plan.total) throw new Error(`拼接后 ${video} 帧，应为 ${plan.total} 帧`)
     if ((audio !== undefined) !== Boolean(sound)) throw new Error("拼接后的音轨与预期不符")

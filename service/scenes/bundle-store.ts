@@ -42,6 +42,7 @@ export async function openBundleStore(publicDir: string, jobId: string) {
   // Without a readable index, everything is compiled.
   const stored = new Map<string, Stored>(Object.entries((await readJson(index).catch(() => null)) ?? {}))
   const compiler = compilerIdentity()
+  const failed = new Map<string, BundleResult>()
   let changed = false
 
   return {
@@ -50,8 +51,14 @@ export async function openBundleStore(publicDir: string, jobId: string) {
       const known = stored.get(fileName)
       if (known?.key === key && (await isCurrent(known, packageDir))) return { bundle: known.bundle }
 
+      // Many scenes may name one module; one that runs out of time must not do so for each of them.
+      const failure = failed.get(key)
+      if (failure) return failure
       const result = await compileSceneCode(source, { fileName, packageDir, sourceMap: true })
-      if (!result.ok) return result
+      if (!result.ok) {
+        failed.set(key, result)
+        return result
+      }
       const { code, sourceMap, sha256: digest, sourceSha256, imports, libraries, packages, inputs, bytes } = result
       const src = `${folder}/${name}-${digest.slice(0, 12)}.js`
       await mkdir(join(publicDir, folder), { recursive: true })

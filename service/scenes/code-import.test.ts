@@ -1,5 +1,5 @@
 import assert from "node:assert/strict"
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { type TestContext, test } from "node:test"
@@ -56,6 +56,28 @@ test("a work receives its modules and, of their packages, only what they read", 
   assert.equal(await again(), found.fingerprint)
   await writeFile(join(folder, "node_modules/wave/lib/index.js"), "export const wave = 1 // changed")
   assert.notEqual(await again(), found.fingerprint)
+})
+
+test("packages that are links into a store arrive as such", async t => {
+  const store = "node_modules/.store"
+  const folder = await folderWith(t, {
+    "package.json": PACKAGE["package.json"],
+    "one.tsx": WITH_PACKAGE,
+    [`${store}/wave@1/node_modules/wave/index.js`]: 'exports.wave = require("@sea/salt")',
+    [`${store}/salt@1/node_modules/@sea/salt/index.js`]: "module.exports = 1",
+    [`${store}/wave@1/node_modules/@sea/unread/index.js`]: "",
+  })
+  await symlink(".store/wave@1/node_modules/wave", join(folder, "node_modules/wave"))
+  const salt = "../../../salt@1/node_modules/@sea/salt"
+  await symlink(salt, join(folder, store, "wave@1/node_modules/@sea/salt"))
+
+  const found = await importSceneCodeFiles(board("one"), folder)
+  assert.deepEqual(found.packages, ["@sea/salt", "wave"])
+  const target = await folderWith(t, {})
+  await found.copyTo(target)
+  await found.copyTo(target)
+  const copied = await importSceneCodeFiles(board("one"), join(target, "scenes"))
+  assert.equal(copied.fingerprint, found.fingerprint)
 })
 
 test("every scene is told what is wrong with its module", async t => {

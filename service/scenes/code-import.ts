@@ -1,11 +1,11 @@
 // The gate for scene modules that come with a storyboard. It reads and checks; nothing is written before `copyTo`.
-import { copyFile, mkdir, readFile, stat, writeFile } from "node:fs/promises"
-import { dirname, join, resolve } from "node:path"
+import { copyFile, mkdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
+import { dirname, join, relative, resolve } from "node:path"
 import { SCENE_CODE_MODULE_PATTERN } from "../../contracts/storyboard.ts"
 import { sha256 } from "../workspace/digest.ts"
 import { appDir } from "../workspace/paths.ts"
 import { builtinTemplates } from "./catalog.ts"
-import { type FileDigest, packageDigests, packageInputs } from "./package-inputs.ts"
+import { type FileDigest, packageDigests, packageInputs, packageLinks } from "./package-inputs.ts"
 import { isSceneCode, type SceneCodeDiagnostic } from "./scene-code.ts"
 import { sceneCodeInvalid } from "./scene-code-invalid.ts"
 import { compileSceneCode } from "./scene-compiler.ts"
@@ -171,5 +171,11 @@ export async function copyPackageInputs(packageDir: string, target: string, inpu
     if (!(await isFile(file))) continue
     await mkdir(dirname(join(target, path)), { recursive: true })
     await copyFile(file, join(target, path))
+  }
+  for (const { path, to } of await packageLinks(packageDir, inputs)) {
+    const link = join(target, path)
+    await mkdir(dirname(link), { recursive: true })
+    await rm(link, { recursive: true, force: true })
+    await symlink(relative(dirname(link), join(target, to)), link, "junction")
   }
 }

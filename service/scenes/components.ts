@@ -34,7 +34,7 @@ const RECORDS: Record<ComponentId, ComponentRecord> = {
   },
   "media.fullScene": {
     renderer: template("media.fullScene"),
-    summary: "整幅配图：scene.assets 绑定 scene 槽",
+    summary: "整幕配图：scene.assets 绑定 scene 槽",
   },
   "chart.metrics": {
     renderer: template("chart.metrics"),

@@ -14,7 +14,8 @@ export const withoutSpace = (text: string): string => text.replace(/\s/gu, "")
 
 /** By sentence id. A scene without a voice has none. */
 export function sentenceTimingRanges(scene: TimingScene, fps: number): Record<string, TimeRange> {
-  const { id, durationInFrames, audioSrc, sentences = [] } = scene
+  const { id, durationInFrames, audioSrc } = scene
+  const sentences = Array.isArray(scene.sentences) ? scene.sentences : []
   const captions = scene.sentenceCaptions ?? scene.captions ?? []
   if (!sentences.length || !(captions.length || audioSrc)) return {}
 

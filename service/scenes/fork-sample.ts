@@ -93,15 +93,15 @@ const isFile = async (file: string) => (await stat(file).catch(() => null))?.isF
 async function findModules({ no, codeDir }: SampleEntry, board: any) {
   const names = new Set<string>(board.scenes.filter(isSceneCode).map((scene: any) => scene.component.params.module))
   const folders = [...(codeDir ? [join(appDir(), codeDir)] : []), join(appDir(), "templates", "scenes")]
-  return Promise.all(
-    [...names].map(async module => {
-      for (const folder of folders) {
-        const file = join(folder, `${module}.tsx`)
-        if (await isFile(file)) return { module, file }
-      }
-      throw inputError("SAMPLE_FILES_MISSING", `${no} 缺少幕代码 ${module}.tsx`, "id")
-    }),
-  )
+  const modules: { module: string; file: string }[] = []
+  for (const module of names) {
+    const files = folders.map(folder => join(folder, `${module}.tsx`))
+    const present = await Promise.all(files.map(isFile))
+    const file = files[present.indexOf(true)]
+    if (!file) throw inputError("SAMPLE_FILES_MISSING", `${no} 缺少幕代码 ${module}.tsx`, "id")
+    modules.push({ module, file })
+  }
+  return modules
 }
 
 /** The sample's own packages, for those of its modules that use some. */

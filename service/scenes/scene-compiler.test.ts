@@ -75,12 +75,13 @@ test("makes a module that takes its libraries from the page", async () => {
 test("packs what the scene's folder has installed, and only that", async () => {
   const packageDir = folderWith({
     "package.json": '{"dependencies": {"waves": "1", "p5.ink": "1", "far": "1", "gone": "1"}}',
-    "node_modules/waves/package.json": '{"main": "index.js", "type": "module"}',
+    "node_modules/waves/package.json": '{"main": "index.js", "type": "module", "browser": {"./server.js": false}}',
     "node_modules/waves/index.js":
-      'import React from "react"; import { deep } from "@deep/one"; import bytes from "./a.wasm"\n' +
+      'import "./server.js"; import React from "react"; import { deep } from "@deep/one"; import bytes from "./a.wasm"\n' +
       "export const waves = [React, deep, WebAssembly.validate(bytes), WebAssembly.instantiateStreaming]",
     "node_modules/waves/a.wasm": Uint8Array.from([0, 97, 115, 109, 1, 0, 0, 0]),
     "node_modules/waves/server.js": 'import "fs"',
+    "node_modules/waves/files.js": 'import "fs"',
     "node_modules/waves/query.js": 'import "./a.wasm?url"',
     "node_modules/@deep/one/index.js": "exports.deep = typeof window",
     "node_modules/p5.ink/package.json": '{"main": "index.js", "type": "module"}',
@@ -104,7 +105,7 @@ test("packs what the scene's folder has installed, and only that", async () => {
   assert.equal((P5.prototype as any).ink(), "ink")
 
   const cases = [
-    ["waves/server.js", /CODE_IMPORT_FORBIDDEN 导入了 Node.js 内置模块 fs；/],
+    ["waves/files.js", /CODE_IMPORT_FORBIDDEN 导入了 Node.js 内置模块 fs；/],
     ["waves/query.js", /CODE_WASM_FORBIDDEN .\/a.wasm\?url（WASM/],
     ["far", /CODE_IMPORT_FORBIDDEN far 必须安装在幕代码目录的 node_modules 里/],
     ["gone", /CODE_IMPORT_FORBIDDEN gone 没有安装/],

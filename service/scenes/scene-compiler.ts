@@ -1,6 +1,6 @@
 // Turns the source of one scene module into one browser module. What goes wrong with a module comes back as findings.
 import { availableParallelism } from "node:os"
-import { join, relative, resolve, sep } from "node:path"
+import { relative, resolve, sep } from "node:path"
 import { type BuildContext, context, stop, transform } from "esbuild"
 import { sha256 } from "../workspace/digest.ts"
 import { appDir } from "../workspace/paths.ts"
@@ -15,7 +15,15 @@ import {
   type SceneCodeDiagnostic,
   scanSceneCode,
 } from "./scene-code.ts"
-import { GENERATED, isInside, physicalShim, realFolder, sceneCodePlugin, wasmGuard } from "./scene-plugin.ts"
+import {
+  GENERATED,
+  installedFolder,
+  isInside,
+  physicalShim,
+  realFolder,
+  sceneCodePlugin,
+  wasmGuard,
+} from "./scene-plugin.ts"
 
 export { bundleTooLarge, physicalShim, sceneCodePlugin, wasmGuard }
 
@@ -152,7 +160,7 @@ async function bundle(source: string, options: BundleOptions): Promise<CompileRe
       .map(name => resolve(folder, name))
     const imports = [...used].sort()
     const libraries = imports.filter(name => !SCENE_CODE_CORE_LIBRARIES.includes(name))
-    const found = { imports, libraries, packages: packageDir ? packagesOf(inputs, folder) : [], inputs }
+    const found = { imports, libraries, packages: packageDir ? packagesOf(inputs, packageDir) : [], inputs }
     return describe(source, code, startedAt, found, { map })
   } finally {
     await starting.then(started => started.dispose())
@@ -196,10 +204,12 @@ async function abandon(started: BuildContext) {
   await started.dispose()
 }
 
-function packagesOf(inputs: string[], folder: string): string[] {
-  const installed = join(folder, "node_modules")
+function packagesOf(inputs: string[], packageDir: string): string[] {
+  const installed = installedFolder(packageDir)
   const names = inputs
     .filter(path => isInside(installed, path))
-    .map(path => packageName(relative(installed, path).replaceAll(sep, "/")))
+    .map(path => relative(installed, path).replaceAll(sep, "/"))
+    // Some package managers keep the packages in a store of their own there and link to them.
+    .map(path => packageName(path.replace(/^\..*\/node_modules\//, "")))
   return [...new Set(names)].sort()
 }

@@ -3,7 +3,23 @@ import { parseTsx, type TsxNode } from "./tsx-tree.ts"
 /** What a scene module exports as `meta`, read without running the module; null when it exports none. */
 export function readSceneMeta(source: string): unknown {
   if (!source.includes("meta")) return null
-  for (const statement of parseTsx(source).program.body) {
+  const { program, errors } = parseTsx(source)
+  return metaIn(errors.length && !program.body.length ? metaStatement(source) : program.body)
+}
+
+/** The parser gives nothing for a source with a fault. While one is being edited, `meta` still stands whole in it. */
+function metaStatement(source: string): TsxNode[] {
+  const [text] = /^export\s+(?:const|let|var)\s+meta\b[\s\S]*/m.exec(source) ?? []
+  // The statement ends with a line that is not indented.
+  for (const { index } of (text ?? "").slice(0, 20_000).matchAll(/(?<=^\S.*)$/gm)) {
+    const { program, errors } = parseTsx(text!.slice(0, index))
+    if (!errors.length) return program.body
+  }
+  return []
+}
+
+function metaIn(statements: readonly TsxNode[]): unknown {
+  for (const statement of statements) {
     if (statement.type !== "ExportNamedDeclaration" || statement.declaration?.type !== "VariableDeclaration") continue
     const meta = statement.declaration.declarations.find(({ id }: TsxNode) => id.name === "meta")
     if (meta?.init) return literalValue(meta.init)

@@ -17,6 +17,9 @@ export function realFolder(folder: string): string {
   }
 }
 
+/** Where a code folder's packages lie; the folder may be a link. */
+export const installedFolder = (packageDir: string) => realFolder(join(packageDir, "node_modules"))
+
 export const isInside = (folder: string, path: string) => {
   const way = relative(folder, path)
   return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
@@ -25,7 +28,9 @@ export const isInside = (folder: string, path: string) => {
 const HOST = "quenlomir-host"
 const RUNTIME = "quenlomir-runtime"
 const INJECTED = "quenlomir-injected"
-export const GENERATED = /^quenlomir-(host|runtime|injected):/
+const AS_MODULE = "#module"
+/** Inputs of the bundler that are no files it read. */
+export const GENERATED = /^(quenlomir-(host|runtime|injected)|\(disabled\)):/
 /** Marks the plugin's own questions to the resolver. */
 const NESTED = Symbol("nested")
 
@@ -38,11 +43,13 @@ export type PluginOptions = {
 }
 
 export function sceneCodePlugin({ packageDir, packages, used, guardFile }: PluginOptions): Plugin {
-  const installed = packageDir ? realFolder(join(packageDir, "node_modules")) : null
+  const installed = packageDir ? installedFolder(packageDir) : null
   const injected = [physicalShim(), guardFile]
   return {
     name: "quenlomir-scene-code",
     setup(build) {
+      const { absWorkingDir = ".", stdin } = build.initialOptions
+      const entry = stdin && resolve(absWorkingDir, stdin.sourcefile ?? "")
       build.onResolve({ filter: /.*/ }, async args => {
         const { path, importer, namespace, resolveDir, kind } = args
         if (args.pluginData === NESTED || namespace === INJECTED || injected.includes(importer)) return undefined
@@ -52,7 +59,8 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile }: Plugi
         }
         if (SCENE_CODE_HOST_LIBRARIES.includes(path)) {
           used.add(path)
-          return { path, namespace: HOST }
+          const isModule = namespace === "file" && importer !== entry && kind !== "require-call"
+          return { path, namespace: HOST, ...(isModule && { suffix: AS_MODULE }) }
         }
         if (path === SCENE_CODE_RUNTIME_PACKAGE) return { path: "index.ts", namespace: RUNTIME }
         if (/\.wasm\?/i.test(path)) {
@@ -78,7 +86,8 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile }: Plugi
         if (!isInside(installed, found.path)) {
           return refuse("CODE_IMPORT_FORBIDDEN", `${path} 必须安装在幕代码目录的 node_modules 里`)
         }
-        return { path: found.path, namespace: found.namespace, suffix: found.suffix, sideEffects: found.sideEffects }
+        // Left to the resolver, which also knows what a package does without in browsers.
+        return undefined
       })
 
       build.onLoad({ filter: /.*/, namespace: INJECTED }, async ({ pluginData }) => ({
@@ -89,11 +98,15 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile }: Plugi
         contents: await readFile(join(appDir(), "packages/scene/index.ts"), "utf8"),
         loader: "ts",
       }))
-      build.onLoad({ filter: /.*/, namespace: HOST }, ({ path }) => ({ contents: hostModule(path), loader: "js" }))
+      build.onLoad({ filter: /.*/, namespace: HOST }, ({ path, suffix }) => ({
+        contents: suffix === AS_MODULE ? hostExports(path) : hostModule(path),
+        loader: "js",
+      }))
       if (installed) {
         build.onLoad({ filter: /\.[cm]?js$/, namespace: "file" }, async ({ path }) => {
           if (!isInside(installed, path) || isInside(join(installed, "p5"), path)) return undefined
-          const text = await readFile(path, "utf8")
+          // Files that a package does without in browsers pass here too, and need not exist.
+          const text = await readFile(path, "utf8").catch(() => "")
           return isP5Addon(text) ? { contents: `import p5 from "p5";\n${text}`, loader: "js" } : undefined
         })
       }
@@ -109,6 +122,18 @@ function hostModule(specifier: string): string {
   return `const library = globalThis.__quenlomir?.libs?.[${name}]
 if (!library) throw new Error(${JSON.stringify(`CODE_LIBRARY_UNAVAILABLE: 宿主未加载 ${specifier}`)})
 module.exports = library
+`
+}
+
+/**
+ * Files that count as ES modules by their name or their package would get a whole library as its default export, as
+ * they do from CommonJS; they import it through this.
+ */
+function hostExports(specifier: string): string {
+  const name = JSON.stringify(specifier)
+  return `import * as library from ${name}
+export * from ${name}
+export default library.default
 `
 }
 

@@ -66,13 +66,15 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
   const limits = resolveLimits(options)
   const modules = sceneModules(project.scenes)
   const server = await startSceneServer(options)
-  const session = await openSessionBrowser(options, server).catch(async error => {
+  const watch = watchScenes(modules)
+  const onNavigation = (address: string) =>
+    watch.report("CODE_SCENE_PERMISSION_DENIED", `navigate-to 拒绝 ${address.slice(0, 120)}`)
+  const session = await openSessionBrowser({ ...options, onNavigation }, server).catch(async error => {
     await server.close()
     throw error
   })
   const { browser, backend, frameProxyPort } = session
   const openedAt = performance.now()
-  const watch = watchScenes(modules)
   const evidence = evidenceOf(watch, session, limits, server)
 
   let current: CurrentRun | null = null
@@ -123,6 +125,17 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
     }
   }
 
+  /**
+   * A scene that fills the memory ends its page in the middle of a frame. That frame stands still from then on, by which
+   * the watch finds the scene. A check tries such a page again instead.
+   */
+  const explainCrash = async (stopped: Promise<never>) => {
+    const scene = watch.openScene()
+    if (scene === null) return
+    if (!smokeLease) await Promise.race([stopped, delay(limits.stallMs + 1000)]).catch(() => {})
+    watch.report("CODE_SCENE_RENDER_ERROR", "画面所在的页面已崩溃，多半是内存用尽", failure?.sceneId ?? scene)
+  }
+
   const supervise = async <T>(task: Task<T>): Promise<T> => {
     if (failure) throw failure
     const { run, hooks, stopped } = startRun(watch)
@@ -134,6 +147,7 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
       const result = await Promise.race([working, stopped])
       if (!failure) return result
     } catch (error) {
+      if (!failure && isCrash(error)) await explainCrash(stopped)
       if (!failure) throw error
     } finally {
       current = null
@@ -173,6 +187,8 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
     },
   }
 }
+
+const isCrash = (error: unknown) => error instanceof Error && error.message.includes("Page crashed!")
 
 function startRun(watch: SceneWatch): { run: CurrentRun; hooks: RunHooks; stopped: Promise<never> } {
   const { cancelSignal, cancel } = makeCancelSignal()

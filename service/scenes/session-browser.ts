@@ -10,6 +10,7 @@ import {
   type RenderSessionOptions,
 } from "../render/electron-renderer.ts"
 import { groupMembers, killGroup, processRows, removeProfile, untilGroupEnds } from "./browser-group.ts"
+import { lockNavigation } from "./navigation-lock.ts"
 import { probePort, type SceneServer } from "./scene-server.ts"
 import type { SmokeLease } from "./scene-smoke-browser.ts"
 
@@ -23,8 +24,11 @@ type OwnGroup = { pgid: number; members: number }
 
 export type SessionBrowser = Awaited<ReturnType<typeof openSessionBrowser>>
 
-export async function openSessionBrowser(options: SessionBrowserOptions, server: SceneServer) {
-  const { smokeLease, externalNetwork = false } = options
+export async function openSessionBrowser(
+  options: SessionBrowserOptions & { onNavigation(address: string): void },
+  server: SceneServer,
+) {
+  const { smokeLease, externalNetwork = false, onNavigation } = options
   const { origin, serveUrl } = server
   const backend = isElectronRenderer() ? "electron-offscreen" : undefined
   const network = externalNetwork ? createRenderNetworkAudit() : undefined
@@ -33,7 +37,9 @@ export async function openSessionBrowser(options: SessionBrowserOptions, server:
   const csp = server.setFrameProxyPort(frameProxyPort)
 
   const guard = async (browser: RenderBrowser) => {
-    guards.push(await installRenderNetworkGuard(browser, { serveUrl, frameProxyPort }, network))
+    if (network) guards.push(await installRenderNetworkGuard(browser, { serveUrl, frameProxyPort }, network))
+    // The desktop's windows refuse by themselves to go elsewhere.
+    else if (!backend) lockNavigation(browser, onNavigation)
   }
   const openOwn = () => {
     const { browserExecutable, chromiumOptions = {}, logLevel = "error" } = options
@@ -43,14 +49,13 @@ export async function openSessionBrowser(options: SessionBrowserOptions, server:
       chromiumOptions,
       logLevel,
       ...(network && { externalNetwork: true }),
-      // Also without a network to guard: only browsers that are configured stay together as one session.
-      quenlomirConfigureBrowser: network ? guard : () => {},
+      quenlomirConfigureBrowser: guard,
       ...(backend && { quenlomirOrigin: origin, port: frameProxyPort, quenlomirOrigins: [origin, ...proxies] }),
     })
   }
 
   const browser = smokeLease?.browser ?? (await openOwn())
-  if (smokeLease && network) await guard(browser)
+  if (smokeLease) await guard(browser)
   const isOwnProcess = !backend && !smokeLease
   const profile = isOwnProcess ? browser.userDataDir : undefined
   let group: OwnGroup | null = null

@@ -73,7 +73,7 @@ export function buildTemplateExampleBoard(
 
 function declaredDefaults({ params = {} }: ExampleEntry): Props {
   const declared = Object.entries(params).flatMap(([key, spec]) => {
-    const value = typeof spec === "string" ? undefined : spec.default
+    const value = typeof spec === "string" ? undefined : spec?.default
     return key.includes(".") || value === undefined || value === "" ? [] : [[key, value]]
   })
   return Object.fromEntries(declared)

@@ -14,6 +14,8 @@ test("meta is read as data, and only as data", () => {
     { a: -5, "b-c": ["t", null, true] },
   )
   assert.equal(readSceneMeta("const meta = { a: 1 }\nexport { meta }"), null)
+  // While the rest is being written, the controls stay.
+  assert.deepEqual(readSceneMeta("export const meta = {\r\n  a: 1,\r\n}\r\nconst half ="), { a: 1 })
   for (const [value, message] of [
     ["{ params }", "meta 只能写字面量"],
     ["{ ...rest }", "meta 只能写字面量"],

@@ -1,7 +1,7 @@
 // 毛笔落字片名：墨滴落纸、晕开远山，毛笔逐笔写出一至四字的片名，再钤朱印；适合片名、落款与章节标题。
 // text 片名、seal 印文（留空不钤印）、subtitle 片名下的小字、palette 配色。
 import { clamp, ease, easeInOut, noise2d, type SceneInput, seeded, useScene } from "@quenlomir/scene"
-import { memo } from "react"
+import { memo, type ReactNode } from "react"
 
 export const meta = {
   title: "毛笔落字片名",
@@ -107,24 +107,33 @@ export default function InkBrushTitle(input: SceneInput) {
         )}
         {bloom > 0 && (
           <>
-            <g filter={`url(#${k}bloomRough)`}>
-              {STAINS.map(({ x, y, scale, speed }) => (
-                <circle
-                  key={speed}
-                  cx={cx + x}
-                  cy={cy + y}
-                  r={scale * (24 + 400 * (1 - Math.exp(-speed * bloom)))}
-                  fill={`url(#${k}bloom)`}
-                  opacity={0.32 + 0.55 * Math.exp(-1.1 * bloom)}
-                />
-              ))}
-              <circle
-                cx={cx}
-                cy={cy}
-                r={14 + 150 * (1 - Math.exp(-2.6 * bloom))}
-                fill={ink}
-                opacity={0.1 + 0.65 * Math.exp(-1.8 * bloom)}
-              />
+            {/* Noise is slow to make: only where the stain can be. */}
+            <clipPath id={`${k}stain`}>
+              <rect x={cx - 470} y={cy - 470} width={940} height={940} />
+            </clipPath>
+            <g clipPath={`url(#${k}stain)`}>
+              <Still margin={0} scale={0.5}>
+                <g filter={`url(#${k}bloomRough)`}>
+                  <rect x={cx - 470} y={cy - 470} width={940} height={940} fill="none" />
+                  {STAINS.map(({ x, y, scale, speed }) => (
+                    <circle
+                      key={speed}
+                      cx={cx + x}
+                      cy={cy + y}
+                      r={scale * (24 + 400 * (1 - Math.exp(-speed * bloom)))}
+                      fill={`url(#${k}bloom)`}
+                      opacity={0.32 + 0.55 * Math.exp(-1.1 * bloom)}
+                    />
+                  ))}
+                  <circle
+                    cx={cx}
+                    cy={cy}
+                    r={14 + 150 * (1 - Math.exp(-2.6 * bloom))}
+                    fill={ink}
+                    opacity={0.1 + 0.65 * Math.exp(-1.8 * bloom)}
+                  />
+                </g>
+              </Still>
             </g>
             <g opacity={0.75 * seg(bloom, 0.3, 2.2)}>
               <Ridge k={k} VW={VW} base={portrait ? 0.62 * VH : 820} t={bloom} />
@@ -250,6 +259,7 @@ const Definitions = memo(({ k, VW, VH, ink, muted }: DefinitionsProps) => (
       scale={60}
       region={{ filterUnits: "userSpaceOnUse", x: -200, y: -200, width: VW + 400, height: VH + 400 }}
     />
+    <Rough id={`${k}bloomRoughHalf`} frequency={0.024} octaves={4} seed={12} scale={30} />
     <radialGradient id={`${k}bloom`}>
       <stop offset={0} stopColor={ink} stopOpacity={0.55} />
       <stop offset={0.6} stopColor={ink} stopOpacity={0.2} />
@@ -289,7 +299,9 @@ const Paper = memo(({ k, VW, VH, color }: PaperProps) => {
         <stop offset={1} stopColor="#5E4F38" stopOpacity={0.32} />
       </radialGradient>
       <rect width={VW} height={VH} fill={color} />
-      <rect width={VW} height={VH} filter={`url(#${k}paper)`} />
+      <Still margin={0}>
+        <rect width={VW} height={VH} filter={`url(#${k}paper)`} />
+      </Still>
       <rect width={VW} height={VH} fill={`url(#${k}vignette)`} />
     </g>
   )
@@ -300,6 +312,131 @@ function isDark(color: string): boolean {
   if (!digits) return false
   const value = Number.parseInt(digits[1], 16)
   return 0.3 * (value >> 16) + 0.59 * ((value >> 8) & 255) + 0.11 * (value & 255) <= 128
+}
+
+// Still layers
+
+type StillProps = { margin?: number; scale?: number; children: ReactNode }
+
+/**
+ * Shapes that no frame changes, under filters that are slow: they are painted once, and the frames show the bitmap.
+ * `margin` is how far filters reach beyond the shapes. Shapes that do change are painted in every frame, and soft ones
+ * among them at half their size (`scale` 0.5), with the filter whose name ends in "Half".
+ */
+const Still = ({ margin = 80, scale = 1, children }: StillProps) => (
+  <>
+    <g ref={shapes => paint(shapes, margin, scale)}>{children}</g>
+    <foreignObject width={0} height={0}>
+      <canvas style={{ display: "block", width: "100%", height: "100%" }} />
+    </foreignObject>
+  </>
+)
+
+function paint(shapes: SVGGElement | null, margin: number, scale: number) {
+  const frame = shapes?.nextElementSibling
+  const canvas = frame?.firstElementChild as HTMLCanvasElement | undefined
+  if (!shapes || !frame || !canvas) return
+  shapes.style.display = ""
+  frame.setAttribute("width", "0")
+  // Where a unit takes more than one pixel, the shapes themselves are sharper.
+  if (devicePixelRatio > 1) return
+  const box = shapes.getBBox()
+  const x = Math.floor(box.x - margin)
+  const y = Math.floor(box.y - margin)
+  canvas.width = Math.ceil((box.width + 2 * margin) * scale)
+  canvas.height = Math.ceil((box.height + 2 * margin) * scale)
+  const context = canvas.getContext("2d")
+  if (!context || !("filter" in context)) return
+  context.scale(scale, scale)
+  context.translate(-x, -y)
+  paintChildren(context, shapes)
+  const place = { x, y, width: canvas.width / scale, height: canvas.height / scale }
+  for (const [name, value] of Object.entries(place)) frame.setAttribute(name, String(value))
+  shapes.style.display = "none"
+}
+
+type Painter = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+function paintChildren(context: Painter, group: SVGGraphicsElement) {
+  for (const child of group.children) {
+    if (/^(g|path|rect|circle|text)$/.test(child.tagName)) paintShape(context, child as SVGGraphicsElement)
+  }
+}
+
+function paintShape(context: Painter, shape: SVGGraphicsElement) {
+  const filter = shape.getAttribute("filter")
+  const opacity = Number(getComputedStyle(shape).opacity)
+  const isGroup = shape.tagName === "g"
+  const layer = filter || (isGroup && opacity < 1) ? layerOver(context) : null
+  const painter = layer ?? context
+
+  painter.save()
+  const move = shape.transform.baseVal.consolidate()?.matrix
+  if (move) painter.transform(move.a, move.b, move.c, move.d, move.e, move.f)
+  if (isGroup) paintChildren(painter, shape)
+  else paintOutline(painter, shape, layer ? 1 : opacity)
+  painter.restore()
+
+  if (!layer) return
+  context.save()
+  context.globalAlpha = opacity
+  context.filter = filter ? canvasFilter(filter, context.getTransform().a) : "none"
+  context.resetTransform()
+  context.drawImage(layer.canvas, 0, 0)
+  context.restore()
+}
+
+function layerOver(context: Painter): OffscreenCanvasRenderingContext2D | null {
+  const layer = new OffscreenCanvas(context.canvas.width, context.canvas.height).getContext("2d")
+  layer?.setTransform(context.getTransform())
+  return layer
+}
+
+/** Off the page, a canvas finds no filter by its name: blurs are given by their size. */
+function canvasFilter(reference: string, scale: number): string {
+  if (scale < 1) return reference.replace(")", "Half)")
+  const steps = document.getElementById(reference.slice(5, -1))?.children
+  const deviation = steps?.length === 1 && steps[0].getAttribute("stdDeviation")
+  return deviation ? `blur(${deviation}px)` : reference
+}
+
+function paintOutline(context: Painter, shape: SVGGraphicsElement, opacity: number) {
+  const { fill, fontFamily, fontSize, fontWeight } = getComputedStyle(shape)
+  if (fill === "none") return
+  context.globalAlpha = opacity
+  context.fillStyle = paintOf(context, shape, fill)
+  if (shape.tagName === "text") {
+    context.font = `${fontWeight} ${fontSize} ${fontFamily}`
+    context.textAlign = "center"
+    context.fillText(shape.textContent, Number(shape.getAttribute("x")), Number(shape.getAttribute("y")))
+  } else if (shape.tagName === "rect") {
+    const { x, y, width, height } = shape.getBBox()
+    context.fillRect(x, y, width, height)
+  } else if (shape.tagName === "circle") {
+    const { x, y, width } = shape.getBBox()
+    context.beginPath()
+    context.arc(x + width / 2, y + width / 2, width / 2, 0, 2 * Math.PI)
+    context.fill()
+  } else context.fill(new Path2D(shape.getAttribute("d") ?? ""))
+}
+
+/** A colour, or a gradient from the top of the shape to its bottom or from its middle outwards. */
+function paintOf(context: Painter, shape: SVGGraphicsElement, paint: string): string | CanvasGradient {
+  const id = /^url\("?#([^")]+)/.exec(paint)?.[1]
+  if (!id) return paint
+  const { x, y, width, height } = shape.getBBox()
+  const source = document.getElementById(id)
+  const [cx, cy] = [x + width / 2, y + height / 2]
+  const gradient =
+    source?.tagName === "radialGradient"
+      ? context.createRadialGradient(cx, cy, 0, cx, cy, width / 2)
+      : context.createLinearGradient(0, y, 0, y + height)
+  for (const stop of source?.children ?? []) {
+    const { stopColor, stopOpacity } = getComputedStyle(stop)
+    const color = stopColor.replace(/^rgb\((.+)\)$/, `rgba($1, ${stopOpacity})`)
+    gradient.addColorStop(Number(stop.getAttribute("offset")), color)
+  }
+  return gradient
 }
 
 // Ridges, splashes and the seal
@@ -324,18 +461,20 @@ const Peaks = memo(({ k, VW, base }: { k: string; VW: number; base: number }) =>
   const noise = noise2d("t22-ridge")
   const w = 0.12 * VW
   return (
-    <g filter={`url(#${k}farblur)`} fill={`url(#${k}ridge)`}>
-      {PEAKS.map(({ at, height }, j) => {
-        const center = at * VW
-        const points: string[] = []
-        for (let x = center - w; x <= center + w; x += 8) {
-          const s = Math.cos((clamp(Math.abs(x - center) / w) * Math.PI) / 2) ** 1.15
-          const y = base - height * Math.max(0, s + 0.2 * noise(0.0075 * x, 3.1 * j) * Math.sqrt(s))
-          points.push(`${x.toFixed(1)} ${y.toFixed(1)}`)
-        }
-        return <path key={at} d={`M${center - w} ${base + 4}L${points.join("L")}L${center + w} ${base + 4}Z`} />
-      })}
-    </g>
+    <Still>
+      <g filter={`url(#${k}farblur)`} fill={`url(#${k}ridge)`}>
+        {PEAKS.map(({ at, height }, j) => {
+          const center = at * VW
+          const points: string[] = []
+          for (let x = center - w; x <= center + w; x += 8) {
+            const s = Math.cos((clamp(Math.abs(x - center) / w) * Math.PI) / 2) ** 1.15
+            const y = base - height * Math.max(0, s + 0.2 * noise(0.0075 * x, 3.1 * j) * Math.sqrt(s))
+            points.push(`${x.toFixed(1)} ${y.toFixed(1)}`)
+          }
+          return <path key={at} d={`M${center - w} ${base + 4}L${points.join("L")}L${center + w} ${base + 4}Z`} />
+        })}
+      </g>
+    </Still>
   )
 })
 
@@ -681,13 +820,8 @@ function Glyph({ id, k, ch, x, y, size, t, plan, fill, bleed = 0.32 }: GlyphProp
   const settle = seg(t, plan.total - 0.04, 0.18)
   const wet = 1 - seg(t, plan.total, 0.9)
   const mask = settle < 1 ? `url(#${id})` : undefined
-  const text = (
-    <text x={500} y={850} textAnchor="middle" fontFamily={FONT} fontSize={900} fontWeight={700}>
-      {ch}
-    </text>
-  )
   return (
-    <g transform={`translate(${x} ${y}) scale(${size / 1000})`} fill={fill}>
+    <g transform={`translate(${x} ${y}) scale(${size / 1000})`}>
       {mask && (
         <mask id={id} maskUnits="userSpaceOnUse" x={-300} y={-300} width={1600} height={1600}>
           <g filter={`url(#${k}mblur)`} fill="none" stroke="#FFFFFF" strokeLinecap="round" strokeLinejoin="round">
@@ -703,17 +837,27 @@ function Glyph({ id, k, ch, x, y, size, t, plan, fill, bleed = 0.32 }: GlyphProp
       )}
       {wet > 0 && (
         <g mask={mask}>
-          <g filter={`url(#${k}gbleed)`} opacity={bleed * wet}>
-            {text}
+          <g opacity={bleed * wet}>
+            <Character ch={ch} fill={fill} filter={`url(#${k}gbleed)`} />
           </g>
         </g>
       )}
       <g mask={mask}>
-        <g filter={`url(#${k}dry)`}>{text}</g>
+        <Character ch={ch} fill={fill} filter={`url(#${k}dry)`} />
       </g>
     </g>
   )
 }
+
+const Character = memo(({ ch, fill, filter }: { ch: string; fill: string; filter: string }) => (
+  <Still>
+    <g filter={filter} fill={fill}>
+      <text x={500} y={850} textAnchor="middle" fontFamily={FONT} fontSize={900} fontWeight={700}>
+        {ch}
+      </text>
+    </g>
+  </Still>
+))
 
 /** The trimmed text, cut to so many characters; it may be empty. */
 function word(value: unknown, fallback: string, max: number): string {

@@ -131,7 +131,7 @@ export default function InkPoemPainting(input: SceneInput) {
   const k = `ipp${seed}`
   const c = palette(input)
   const kind = KINDS.find(name => name === params.painting) ?? "river"
-  const signature = [...word(params.signature, "", 4)]
+  const signature = word(params.signature, "", 4)
   const given = poemLines(word(params.poem, meta.params.poem.default, 32))
   const lines = given.length ? given : poemLines(meta.params.poem.default)
   const times = charTimes(input, lines, seconds)
@@ -173,9 +173,9 @@ export default function InkPoemPainting(input: SceneInput) {
             author={[...word(params.author, meta.params.author.default, 6)]}
           />
           {painting > 0 && <InkDots t={painting} kind={kind} lines={lines} color={c.ink} />}
-          {signature.length > 0 && painting < 0.6 && (
+          {signature && painting < 0.6 && (
             <g opacity={1 - seg(painting, 0, 0.6)}>
-              <Signature k={k} c={c} characters={signature} />
+              <Signature k={k} c={c} text={signature} />
             </g>
           )}
         </svg>
@@ -403,9 +403,10 @@ function Heading({ c, t, wait, lines, title, author }: HeadingProps) {
   )
 }
 
-type SignatureProps = { k: string; c: Pal; characters: string[] }
+type SignatureProps = { k: string; c: Pal; text: string }
 
-const Signature = memo(({ k, c, characters }: SignatureProps) => {
+const Signature = painted(({ k, c, text }: SignatureProps) => {
+  const characters = [...text]
   const step = Math.min(174, 360 / characters.length)
   const baseline = (i: number) => 263 - (174 - step) / 2 + i * step
   return (
@@ -556,6 +557,14 @@ function palette({ params, theme }: SceneInput): Pal {
   return { paper: background, ink: text, red: accent, muted, g }
 }
 
+/** Drawn again only for other colours: the record of them is a new one in every frame. */
+function painted<Props extends { c: Pal }>(component: (props: Props) => ReactNode) {
+  const isSame = (before: Props, after: Props) =>
+    (["paper", "ink", "red", "muted"] as const).every(role => before.c[role] === after.c[role]) &&
+    (Object.keys(after) as (keyof Props)[]).every(name => name === "c" || before[name] === after[name])
+  return memo(component, isSame)
+}
+
 const channels = (color: string) => [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16))
 const luminance = ([r, g, b]: number[]) => 0.3 * r + 0.59 * g + 0.11 * b
 
@@ -585,7 +594,9 @@ const Paper = memo(({ k, color }: { k: string; color: string }) => {
           <feMergeNode in="grain" />
         </feMerge>
       </filter>
-      <rect width={W} height={H} filter={`url(#${k}paper)`} />
+      <Still margin={0}>
+        <rect width={W} height={H} filter={`url(#${k}paper)`} />
+      </Still>
     </svg>
   )
 })
@@ -606,7 +617,7 @@ const Rough = ({ id, frequency, octaves, seed, scale, blur }: RoughProps) => (
   </filter>
 )
 
-const Definitions = memo(({ k, c }: { k: string; c: Pal }) => {
+const Definitions = painted(({ k, c }: { k: string; c: Pal }) => {
   const grey = c.g("#4A463E")
   const fall = { x1: 0, y1: 0, x2: 0, y2: 1 }
   return (
@@ -681,6 +692,130 @@ const Definitions = memo(({ k, c }: { k: string; c: Pal }) => {
   )
 })
 
+// Still layers
+
+type StillProps = { margin?: number; children: ReactNode }
+
+/**
+ * Shapes that no frame changes, under filters that are slow: they are painted once, and the frames show the bitmap.
+ * `margin` is how far filters and strokes reach beyond the shapes.
+ */
+const Still = ({ margin = 80, children }: StillProps) => (
+  <>
+    <g ref={shapes => paintOnce(shapes, margin)}>{children}</g>
+    <foreignObject width={0} height={0}>
+      <canvas style={{ display: "block" }} />
+    </foreignObject>
+  </>
+)
+
+function paintOnce(shapes: SVGGElement | null, margin: number) {
+  const frame = shapes?.nextElementSibling
+  const canvas = frame?.firstElementChild as HTMLCanvasElement | undefined
+  if (!shapes || !frame || !canvas) return
+  shapes.style.display = ""
+  frame.setAttribute("width", "0")
+  // Where a unit takes more than one pixel, the shapes themselves are sharper.
+  if (devicePixelRatio > 1) return
+  const box = shapes.getBBox()
+  const x = Math.floor(box.x - margin)
+  const y = Math.floor(box.y - margin)
+  canvas.width = Math.ceil(box.width + 2 * margin)
+  canvas.height = Math.ceil(box.height + 2 * margin)
+  const context = canvas.getContext("2d")
+  if (!context || !("filter" in context)) return
+  context.translate(-x, -y)
+  paintChildren(context, shapes)
+  const place = { x, y, width: canvas.width, height: canvas.height }
+  for (const [name, value] of Object.entries(place)) frame.setAttribute(name, String(value))
+  shapes.style.display = "none"
+}
+
+type Painter = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+function paintChildren(context: Painter, group: SVGGraphicsElement) {
+  for (const child of group.children) {
+    if (/^(g|path|rect|ellipse)$/.test(child.tagName)) paintShape(context, child as SVGGraphicsElement)
+  }
+}
+
+function paintShape(context: Painter, shape: SVGGraphicsElement) {
+  const filter = shape.getAttribute("filter")
+  const opacity = Number(getComputedStyle(shape).opacity)
+  const isGroup = shape.tagName === "g"
+  const layer = filter || (isGroup && opacity < 1) ? layerOver(context) : null
+  const painter = layer ?? context
+
+  painter.save()
+  const move = shape.transform.baseVal.consolidate()?.matrix
+  if (move) painter.transform(move.a, move.b, move.c, move.d, move.e, move.f)
+  if (isGroup) paintChildren(painter, shape)
+  else paintOutline(painter, shape, layer ? 1 : opacity)
+  painter.restore()
+
+  if (!layer) return
+  context.save()
+  context.resetTransform()
+  context.globalAlpha = opacity
+  context.filter = filter ? canvasFilter(filter) : "none"
+  context.drawImage(layer.canvas, 0, 0)
+  context.restore()
+}
+
+function layerOver(context: Painter): OffscreenCanvasRenderingContext2D | null {
+  const layer = new OffscreenCanvas(context.canvas.width, context.canvas.height).getContext("2d")
+  layer?.setTransform(context.getTransform())
+  return layer
+}
+
+/** Off the page, a canvas finds no filter by its name: blurs are given by their size. */
+function canvasFilter(reference: string): string {
+  const steps = document.getElementById(reference.slice(5, -1))?.children
+  const deviation = steps?.length === 1 && steps[0].getAttribute("stdDeviation")
+  return deviation ? `blur(${deviation}px)` : reference
+}
+
+function paintOutline(context: Painter, shape: SVGGraphicsElement, opacity: number) {
+  const { fill, stroke, strokeWidth, strokeLinecap, strokeLinejoin, strokeDasharray } = getComputedStyle(shape)
+  const path = outlineOf(shape)
+  context.globalAlpha = opacity
+  if (fill !== "none") {
+    context.fillStyle = paintOf(context, shape, fill)
+    context.fill(path)
+  }
+  if (stroke !== "none") {
+    context.strokeStyle = stroke
+    context.lineWidth = Number.parseFloat(strokeWidth)
+    context.lineCap = strokeLinecap as CanvasLineCap
+    context.lineJoin = strokeLinejoin as CanvasLineJoin
+    context.setLineDash(strokeDasharray.match(/[\d.]+/g)?.map(Number) ?? [])
+    context.stroke(path)
+  }
+}
+
+function outlineOf(shape: SVGGraphicsElement): Path2D {
+  if (shape.tagName === "path") return new Path2D(shape.getAttribute("d") ?? "")
+  const { x, y, width, height } = shape.getBBox()
+  const path = new Path2D()
+  if (shape.tagName === "rect") path.rect(x, y, width, height)
+  else path.ellipse(x + width / 2, y + height / 2, width / 2, height / 2, 0, 0, 2 * Math.PI)
+  return path
+}
+
+/** A colour, or a gradient from the top of the shape to its bottom. */
+function paintOf(context: Painter, shape: SVGGraphicsElement, paint: string): string | CanvasGradient {
+  const id = /^url\("?#([^")]+)/.exec(paint)?.[1]
+  if (!id) return paint
+  const { y, height } = shape.getBBox()
+  const gradient = context.createLinearGradient(0, y, 0, y + height)
+  for (const stop of document.getElementById(id)?.children ?? []) {
+    const { stopColor, stopOpacity } = getComputedStyle(stop)
+    const color = stopColor.replace(/^rgb\((.+)\)$/, `rgba($1, ${stopOpacity})`)
+    gradient.addColorStop(Number(stop.getAttribute("offset")), color)
+  }
+  return gradient
+}
+
 // Pieces of the paintings
 
 function bez([a, b, c, d]: readonly Point[], u: number): Point {
@@ -746,72 +881,77 @@ const Mountains = memo((props: MountainsProps) => {
         [1, color, 0],
       ]
   return (
-    <g filter={`url(#${k}${blur ? "farblur" : "rough"})`} fill="none" strokeLinecap="round" strokeLinejoin="round">
-      <linearGradient id={`${k}${id}`} x2={0} y2={1}>
-        {stops(wash)}
-      </linearGradient>
-      {peaks.map(({ x: px, h, w }, j) => {
-        const outlinePoints: Point[] = []
-        const ridge: Point[] = []
-        for (let x = px - w; x <= px + w; x += 8) {
-          const shape = Math.cos((clamp(Math.abs(x - px) / w) * Math.PI) / 2) ** 1.15
-          const detail = 0.2 * noise(0.0075 * x, 3.1 * j) + 0.07 * noise(0.028 * x, 7.7 * j) + 0.02 * noise(0.09 * x, j)
-          const point: Point = [x, base(x) - h * Math.max(0, shape + detail * Math.sqrt(shape))]
-          outlinePoints.push(point)
-          if (shape > 0.2) ridge.push(point)
-        }
-        const onRidge = () => ridge[Math.floor(random() * ridge.length)] ?? outlinePoints[0]
-        const strokes = Array.from({ length: texture }, (_, i) => {
-          const [sx, sy] = onRidge()
-          const side = sx < px ? -1 : 1
-          const length = 16 + 36 * random()
-          const reach = side * (6 + 14 * random())
-          return (
-            <path
-              key={i}
-              d={`M${fixed(sx)} ${fixed(sy + 4)}q${6 * side} ${fixed(0.5 * length)} ${fixed(reach)} ${fixed(length)}`}
-              strokeWidth={fixed(1.8 + 2.6 * random())}
-              opacity={fixed(alpha * (0.3 + 0.35 * random()), 3)}
-            />
-          )
-        })
-        const moss = Array.from({ length: Math.ceil(texture / 2) }, (_, i) => {
-          const [x, y] = onRidge()
-          return (
-            <ellipse
-              key={i}
-              cx={fixed(x + 8 * (random() - 0.5))}
-              cy={fixed(y + 2 + 6 * random())}
-              rx={fixed(2.5 + 3.5 * random())}
-              ry={fixed(2 + 2 * random())}
-            />
-          )
-        })
-        const line = pathOf(ridge)
-        return (
-          <g key={px}>
-            <path
-              d={`M${px - w} ${fixed(base(px - w) + 4)}L${pathOf(outlinePoints).slice(1)}L${px + w} ${fixed(base(px + w) + 4)}Z`}
-              fill={`url(#${k}${id})`}
-            />
-            {outline > 0 && (
+    <Still>
+      <g filter={`url(#${k}${blur ? "farblur" : "rough"})`} fill="none" strokeLinecap="round" strokeLinejoin="round">
+        <linearGradient id={`${k}${id}`} x2={0} y2={1}>
+          {stops(wash)}
+        </linearGradient>
+        {peaks.map(({ x: px, h, w }, j) => {
+          const outlinePoints: Point[] = []
+          const ridge: Point[] = []
+          for (let x = px - w; x <= px + w; x += 8) {
+            const shape = Math.cos((clamp(Math.abs(x - px) / w) * Math.PI) / 2) ** 1.15
+            const detail =
+              0.2 * noise(0.0075 * x, 3.1 * j) + 0.07 * noise(0.028 * x, 7.7 * j) + 0.02 * noise(0.09 * x, j)
+            const point: Point = [x, base(x) - h * Math.max(0, shape + detail * Math.sqrt(shape))]
+            outlinePoints.push(point)
+            if (shape > 0.2) ridge.push(point)
+          }
+          const onRidge = () => ridge[Math.floor(random() * ridge.length)] ?? outlinePoints[0]
+          const strokes = Array.from({ length: texture }, (_, i) => {
+            const [sx, sy] = onRidge()
+            const side = sx < px ? -1 : 1
+            const length = 16 + 36 * random()
+            const reach = side * (6 + 14 * random())
+            return (
               <path
-                d={line}
-                stroke={color}
-                strokeWidth={6 * outline}
-                opacity={0.28 * alpha}
-                filter={`url(#${k}gsoft)`}
+                key={i}
+                d={`M${fixed(sx)} ${fixed(sy + 4)}q${6 * side} ${fixed(0.5 * length)} ${fixed(reach)} ${fixed(length)}`}
+                strokeWidth={fixed(1.8 + 2.6 * random())}
+                opacity={fixed(alpha * (0.3 + 0.35 * random()), 3)}
               />
-            )}
-            <g fill={color} opacity={Math.min(1, 1.2 * alpha)}>
-              {moss}
+            )
+          })
+          const moss = Array.from({ length: Math.ceil(texture / 2) }, (_, i) => {
+            const [x, y] = onRidge()
+            return (
+              <ellipse
+                key={i}
+                cx={fixed(x + 8 * (random() - 0.5))}
+                cy={fixed(y + 2 + 6 * random())}
+                rx={fixed(2.5 + 3.5 * random())}
+                ry={fixed(2 + 2 * random())}
+              />
+            )
+          })
+          const line = pathOf(ridge)
+          return (
+            <g key={px}>
+              <path
+                d={`M${px - w} ${fixed(base(px - w) + 4)}L${pathOf(outlinePoints).slice(1)}L${px + w} ${fixed(base(px + w) + 4)}Z`}
+                fill={`url(#${k}${id})`}
+              />
+              {outline > 0 && (
+                <path
+                  d={line}
+                  stroke={color}
+                  strokeWidth={6 * outline}
+                  opacity={0.28 * alpha}
+                  filter={`url(#${k}gsoft)`}
+                />
+              )}
+              <g fill={color} opacity={Math.min(1, 1.2 * alpha)}>
+                {moss}
+              </g>
+              {outline > 0 && (
+                <path d={line} stroke={color} strokeWidth={outline} opacity={Math.min(1, 1.15 * alpha)} />
+              )}
+              <g stroke={color}>{strokes}</g>
             </g>
-            {outline > 0 && <path d={line} stroke={color} strokeWidth={outline} opacity={Math.min(1, 1.15 * alpha)} />}
-            <g stroke={color}>{strokes}</g>
-          </g>
-        )
-      })}
-    </g>
+          )
+        })}
+      </g>
+    </Still>
   )
 })
 
@@ -833,9 +973,17 @@ type MistProps = {
   color: string
 }
 
-const Mist = ({ k, t, y, x0, w, h, speed, alpha, color }: MistProps) => (
-  <ellipse cx={x0 + speed * t} cy={y} rx={w} ry={h} fill={color} opacity={alpha} filter={`url(#${k}mist)`} />
+const Mist = ({ t, speed, ...band }: MistProps) => (
+  <g transform={`translate(${speed * t} 0)`}>
+    <MistBand {...band} />
+  </g>
 )
+
+const MistBand = memo(({ k, y, x0, w, h, alpha, color }: Omit<MistProps, "t" | "speed">) => (
+  <Still>
+    <ellipse cx={x0} cy={y} rx={w} ry={h} fill={color} opacity={alpha} filter={`url(#${k}mist)`} />
+  </Still>
+))
 
 // The paintings. Their time is 0 when the poem turns into them.
 
@@ -929,9 +1077,7 @@ function River({ k, t, c }: Art) {
       />
       {opacity > 0 && (
         <g transform={boat} opacity={opacity}>
-          <g transform="scale(1 -0.45)" opacity={0.14} filter={`url(#${k}mist)`}>
-            <Boat c={c} />
-          </g>
+          <Reflection k={k} c={c} />
           <Boat c={c} />
         </g>
       )}
@@ -945,14 +1091,16 @@ const Banks = memo(({ k, color }: { k: string; color: string }) => {
     along(40, u => [1240 + 680 * u, rightBank(1240 + 680 * u) + 2]),
   ].map(pathOf)
   return (
-    <g fill="none" stroke={color}>
-      {lines.map(line => (
-        <g key={line}>
-          <path d={line} strokeWidth={18} opacity={0.16} filter={`url(#${k}gsoft)`} />
-          <path d={line} strokeWidth={2.4} opacity={0.4} strokeDasharray="140 50 70 90" filter={`url(#${k}rough)`} />
-        </g>
-      ))}
-    </g>
+    <Still>
+      <g fill="none" stroke={color}>
+        {lines.map(line => (
+          <g key={line}>
+            <path d={line} strokeWidth={18} opacity={0.16} filter={`url(#${k}gsoft)`} />
+            <path d={line} strokeWidth={2.4} opacity={0.4} strokeDasharray="140 50 70 90" filter={`url(#${k}rough)`} />
+          </g>
+        ))}
+      </g>
+    </Still>
   )
 })
 
@@ -977,6 +1125,16 @@ const Boat = ({ c }: { c: Pal }) => (
     />
   </>
 )
+
+const Reflection = painted(({ k, c }: { k: string; c: Pal }) => (
+  <Still>
+    <g opacity={0.14} filter={`url(#${k}mist)`}>
+      <g transform="scale(1 -0.45)">
+        <Boat c={c} />
+      </g>
+    </g>
+  </Still>
+))
 
 const SNOW = {
   near: [
@@ -1144,27 +1302,29 @@ function Willow({ k, t, c }: Art) {
 }
 
 const WillowTree = memo(({ k, ink }: { k: string; ink: string }) => (
-  <g fill={ink} filter={`url(#${k}rough)`}>
-    <path
-      d={taper(
-        along(36, u => bez(WTRUNK, u)),
-        74,
-        20,
-      )}
-      opacity={0.9}
-    />
-    {WBR.map((branch, i) => (
+  <Still>
+    <g fill={ink} filter={`url(#${k}rough)`}>
       <path
-        key={i}
         d={taper(
-          along(18, u => quad(branch, u)),
-          16,
-          4,
+          along(36, u => bez(WTRUNK, u)),
+          74,
+          20,
         )}
-        opacity={0.88}
+        opacity={0.9}
       />
-    ))}
-  </g>
+      {WBR.map((branch, i) => (
+        <path
+          key={i}
+          d={taper(
+            along(18, u => quad(branch, u)),
+            16,
+            4,
+          )}
+          opacity={0.88}
+        />
+      ))}
+    </g>
+  </Still>
 ))
 
 type StrandProps = { x: number; y: number; length: number; sway: number; color: string }
@@ -1311,116 +1471,136 @@ function Moon({ k, t, c }: Art) {
   )
 }
 
-const Rocks = memo(({ k, c }: { k: string; c: Pal }) => {
+const Rocks = painted(({ k, c }: { k: string; c: Pal }) => {
   const noise = noise2d("rocks")
   const random = seeded("rocks")
   return (
-    <g filter={`url(#${k}rough)`} fill="none" stroke={c.ink} strokeLinecap="round">
-      {ROCKS.map(({ x, y, r }, i) => {
-        const points = Array.from({ length: 28 }, (_, j): Point => {
-          const a = Math.PI + (Math.PI * j) / 27
-          const reach = r * (1 + 0.26 * noise(1.1 * Math.cos(a), 4 * i + 0.6 * Math.sin(a)))
-          return [x + 1.15 * reach * Math.cos(a), y + 0.82 * reach * Math.sin(a)]
-        })
-        const outline = pathOf(points)
-        return (
-          <g key={x}>
-            <path d={`${outline}Z`} fill={`url(#${k}rockwash)`} stroke="none" />
-            <path d={outline} strokeWidth={5} opacity={0.85} />
-            {[0, 1, 2, 3].map(stroke => {
-              const [px, py] = points[5 + Math.floor(18 * random())]
-              const [sx, sy] = [px + 0.18 * (x - px), py + 0.3 * (y - py) + 6]
-              const control = `${fixed(0.25 * (x - px))} ${fixed(18 + 14 * random())}`
-              const end = `${fixed(0.32 * (x - px) + 20)} ${fixed(30 + 30 * random())}`
-              return (
-                <path
-                  key={stroke}
-                  d={`M${fixed(sx)} ${fixed(sy)}q${control} ${end}`}
-                  strokeWidth={2 + 2 * random()}
-                  opacity={0.38}
-                />
-              )
-            })}
-          </g>
-        )
-      })}
-    </g>
+    <Still>
+      <g filter={`url(#${k}rough)`} fill="none" stroke={c.ink} strokeLinecap="round">
+        {ROCKS.map(({ x, y, r }, i) => {
+          const points = Array.from({ length: 28 }, (_, j): Point => {
+            const a = Math.PI + (Math.PI * j) / 27
+            const reach = r * (1 + 0.26 * noise(1.1 * Math.cos(a), 4 * i + 0.6 * Math.sin(a)))
+            return [x + 1.15 * reach * Math.cos(a), y + 0.82 * reach * Math.sin(a)]
+          })
+          const outline = pathOf(points)
+          return (
+            <g key={x}>
+              <path d={`${outline}Z`} fill={`url(#${k}rockwash)`} stroke="none" />
+              <path d={outline} strokeWidth={5} opacity={0.85} />
+              {[0, 1, 2, 3].map(stroke => {
+                const [px, py] = points[5 + Math.floor(18 * random())]
+                const [sx, sy] = [px + 0.18 * (x - px), py + 0.3 * (y - py) + 6]
+                const control = `${fixed(0.25 * (x - px))} ${fixed(18 + 14 * random())}`
+                const end = `${fixed(0.32 * (x - px) + 20)} ${fixed(30 + 30 * random())}`
+                return (
+                  <path
+                    key={stroke}
+                    d={`M${fixed(sx)} ${fixed(sy)}q${control} ${end}`}
+                    strokeWidth={2 + 2 * random()}
+                    opacity={0.38}
+                  />
+                )
+              })}
+            </g>
+          )
+        })}
+      </g>
+    </Still>
   )
 })
 
 function Pine({ k, t, c }: Art) {
-  const random = seeded("needles")
   return (
-    <g filter={`url(#${k}rough)`}>
-      <PineWood c={c} />
-      {CLUSTERS.map(({ point: [x, y], R }, i) => (
+    <>
+      <PineWood k={k} c={c} />
+      {CLUSTERS.map(({ point: [x, y] }, i) => (
         <g key={i} transform={`rotate(${1.1 * Math.sin(1.3 * t + 0.9 * i)} ${x} ${y})`}>
-          <ellipse
-            cx={x}
-            cy={y - 0.32 * R}
-            rx={1.25 * R}
-            ry={0.52 * R}
-            fill={c.g("#3B3832")}
-            opacity={0.3}
-            filter={`url(#${k}gsoft)`}
-          />
-          <g fill="none" stroke={c.ink} strokeLinecap="round">
-            <path d={`M${x - 0.8 * R} ${y}Q${x} ${y + 8} ${x + 0.8 * R} ${y - 2}`} strokeWidth={7} />
-            {Array.from({ length: 17 }, (_, j) => {
-              const angle = -Math.PI + 0.32 + ((Math.PI - 0.64) * j) / 16 + 0.08 * (random() - 0.5)
-              const length = R * (0.72 + 0.3 * random())
-              const from = x + (j / 16 - 0.5) * 1.1 * R
-              return (
-                <path
-                  key={j}
-                  d={`M${fixed(from)} ${fixed(y)}l${fixed(length * Math.cos(angle))} ${fixed(length * Math.sin(angle))}`}
-                  strokeWidth={2.2 + 1.2 * random()}
-                  opacity={0.86}
-                />
-              )
-            })}
-          </g>
+          <Needles k={k} c={c} index={i} />
         </g>
       ))}
-    </g>
+    </>
   )
 }
 
-const PineWood = memo(({ c }: { c: Pal }) => (
-  <>
-    <path d={taper(along(40, trunkAt), 60, 18)} fill={c.ink} opacity={0.92} />
-    <g fill="none" stroke={c.paper}>
-      <path d={pathOf(along(40, trunkAt).map(([x, y]): Point => [x + 6, y]))} strokeWidth={4} opacity={0.16} />
-      {Array.from({ length: 18 }, (_, i) => {
-        const [x, y] = trunkAt(0.05 + 0.05 * i)
-        const cx = i % 2 ? x - 8 : x + 7
-        return (
-          <ellipse
-            key={i}
-            cx={cx}
-            cy={y}
-            rx={13}
-            ry={7}
-            strokeWidth={2.2}
-            opacity={0.22}
-            transform={`rotate(${-30 + 18 * (i % 3)} ${cx} ${y})`}
-          />
-        )
-      })}
+const Needles = painted(({ k, c, index }: { k: string; c: Pal; index: number }) => {
+  const {
+    point: [x, y],
+    R,
+  } = CLUSTERS[index]
+  // One generator draws all clusters in turn, three values for each of 17 needles.
+  const random = seeded("needles")
+  for (let skipped = 0; skipped < index * 17 * 3; skipped++) random()
+  return (
+    <Still>
+      <g filter={`url(#${k}rough)`}>
+        <ellipse
+          cx={x}
+          cy={y - 0.32 * R}
+          rx={1.25 * R}
+          ry={0.52 * R}
+          fill={c.g("#3B3832")}
+          opacity={0.3}
+          filter={`url(#${k}gsoft)`}
+        />
+        <g fill="none" stroke={c.ink} strokeLinecap="round">
+          <path d={`M${x - 0.8 * R} ${y}Q${x} ${y + 8} ${x + 0.8 * R} ${y - 2}`} strokeWidth={7} />
+          {Array.from({ length: 17 }, (_, j) => {
+            const angle = -Math.PI + 0.32 + ((Math.PI - 0.64) * j) / 16 + 0.08 * (random() - 0.5)
+            const length = R * (0.72 + 0.3 * random())
+            const from = x + (j / 16 - 0.5) * 1.1 * R
+            return (
+              <path
+                key={j}
+                d={`M${fixed(from)} ${fixed(y)}l${fixed(length * Math.cos(angle))} ${fixed(length * Math.sin(angle))}`}
+                strokeWidth={2.2 + 1.2 * random()}
+                opacity={0.86}
+              />
+            )
+          })}
+        </g>
+      </g>
+    </Still>
+  )
+})
+
+const PineWood = painted(({ k, c }: { k: string; c: Pal }) => (
+  <Still>
+    <g filter={`url(#${k}rough)`}>
+      <path d={taper(along(40, trunkAt), 60, 18)} fill={c.ink} opacity={0.92} />
+      <g fill="none" stroke={c.paper}>
+        <path d={pathOf(along(40, trunkAt).map(([x, y]): Point => [x + 6, y]))} strokeWidth={4} opacity={0.16} />
+        {Array.from({ length: 18 }, (_, i) => {
+          const [x, y] = trunkAt(0.05 + 0.05 * i)
+          const cx = i % 2 ? x - 8 : x + 7
+          return (
+            <ellipse
+              key={i}
+              cx={cx}
+              cy={y}
+              rx={13}
+              ry={7}
+              strokeWidth={2.2}
+              opacity={0.22}
+              transform={`rotate(${-30 + 18 * (i % 3)} ${cx} ${y})`}
+            />
+          )
+        })}
+      </g>
+      {BRANCHES.map(({ line, width }) => (
+        <path
+          key={width + line[0][0]}
+          d={taper(
+            along(18, u => quad(line, u)),
+            width,
+            4,
+          )}
+          fill={c.ink}
+          opacity={0.9}
+        />
+      ))}
     </g>
-    {BRANCHES.map(({ line, width }) => (
-      <path
-        key={width + line[0][0]}
-        d={taper(
-          along(18, u => quad(line, u)),
-          width,
-          4,
-        )}
-        fill={c.ink}
-        opacity={0.9}
-      />
-    ))}
-  </>
+  </Still>
 ))
 
 const HILLS = {

@@ -1,0 +1,16 @@
+// What a newcomer sees first: the example work, made and exported like any other.
+import { exportWork } from "../cli/export-work.ts"
+import { createWork } from "../cli/import-storyboard.ts"
+import { readJson } from "../service/workspace/common.ts"
+import { listJobs } from "../service/workspace/job-store.ts"
+import { appDir } from "../service/workspace/paths.ts"
+
+export async function main(): Promise<number> {
+  const storyboard = await readJson(`${appDir()}/templates/example/storyboard.json`)
+  const isExample = ({ title, originalName }: { title?: string; originalName?: string }) =>
+    title === storyboard.title && originalName === `${storyboard.title}.txt`
+  const work = (await listJobs()).find(isExample) ?? (await createWork({ storyboard, codeDir: null }))
+  const { text } = await exportWork(work.id)
+  console.log(text)
+  return 0
+}
