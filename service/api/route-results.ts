@@ -104,7 +104,9 @@ export function httpErrorResponse(error: any, route: string): ErrorResponse {
   const body: Fields = { error: messageOf(thrown, status, fileSystem) }
   const code = codeOf(thrown, fileSystem)
   if (code) body.code = code
-  if (status < 500) for (const name of DIAGNOSTICS) if (thrown[name] !== undefined) body[name] = thrown[name]
+  // What the system says of a file names its place on the disk.
+  const told = status >= 500 ? [] : DIAGNOSTICS.filter(name => !fileSystem || name !== "path")
+  for (const name of told) if (thrown[name] !== undefined) body[name] = thrown[name]
   return { status, body: workbenchResponseBody(body, status), log: status >= 500 || fileSystem }
 }
 

@@ -1,6 +1,8 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import { localAsset } from "../workspace/common.ts"
+import { BRAND_OUTRO_CONFIG } from "../workspace/outro-config.ts"
 import { appDir } from "../workspace/paths.ts"
 
 export interface MusicTrack {
@@ -38,4 +40,36 @@ export function resolveMusicSelection(choice = ""): { file: string; track: Music
 export function recommendMusic(_settings: unknown, _storyboard: unknown): null {
   if (getMusicLibrary().length > 0) throw new Error("the installed music cannot be ranked yet")
   return null
+}
+
+type OutroSoundIndex = {
+  license: string
+  licenseNote: string
+  styles: Record<string, { file: string; sha256: string; integratedLufs: number }>
+}
+
+/** The short piece that belongs to the outro's style; none for a film without an outro. */
+export function resolveOutroMusic(
+  project: { brandOutro?: unknown },
+  settings: { outroMusic?: boolean },
+  { style = BRAND_OUTRO_CONFIG.madeWith.style as NonNullable<BrandOutroRender["style"]> }: BrandOutroRender = {},
+) {
+  if (!project.brandOutro || settings.outroMusic === false) return null
+  const { directory, gainDb, bedFadeOutSeconds } = BRAND_OUTRO_CONFIG.music
+  const folder = join(appDir(), directory)
+  const { license, licenseNote, styles } = readOutroSounds(folder)
+  const entry = Object.hasOwn(styles, style) ? styles[style] : undefined
+  if (!entry || !/^[a-z]+\.mp3$/.test(entry.file)) throw new Error(`没有片尾风格 ${style} 的片尾音乐`)
+  const { file, sha256, integratedLufs } = entry
+  const sound = { style, file: join(folder, file), sha256, gainDb, bedFadeOutSeconds }
+  return { ...sound, license, licenseNote, integratedLufs }
+}
+
+function readOutroSounds(folder: string): OutroSoundIndex {
+  try {
+    return JSON.parse(readFileSync(join(folder, "index.json"), "utf8"))
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return { license: "", licenseNote: "", styles: {} }
+    throw error
+  }
 }

@@ -9,6 +9,8 @@ test("cuts a narration into the sentences that are voiced", () => {
     ["春眠不觉晓", ["春眠不觉晓"]],
     ["早上好！今天下雨。", ["早上好！", "今天下雨。"]],
     ["真的吗？！是的；走吧", ["真的吗？", "是的；", "走吧"]],
+    ["Das Problem ist gelöst. Danach geht es weiter.", ["Das Problem ist gelöst.", "Danach geht es weiter."]],
+    ["他在U.S.工作。", ["他在U.S.工作。"]],
     ["他说：“走吧。”然后离开了。", ["他说：“走吧。”", "然后离开了。"]],
     [
       "Dr. Lee came at 3 p.m. yesterday. He left; she stayed.",
@@ -28,7 +30,7 @@ test("cuts over-long sentences at clauses, then Chinese ones by size and others 
     [2, 80, 80, 2],
   )
 
-  const clause = "a state-of-the-art machine (which reads “everything”) and "
+  const clause = 'a state-of-the-art machine ("big" at -5 degrees) which reads “everything” and '
   const text = `At 3:15 it read 1,000 pages, ${clause.repeat(9)}stopped.`
   const parts = splitNarration(text)
   assert.equal(parts[0], "At 3:15 it read 1,000 pages,")

@@ -7,7 +7,8 @@ export const MAX_PART_CHARS = 80
 const CLOSING = /^[”’」』】）》〉)\]}]+/u
 const OPENING = /^[“‘（([{「『【《]$/u
 const HYPHEN = /^[-‐‑]$/u
-const ABBREVIATIONS = /\b(?:(?:mrs?|ms|dr|prof|sr|jr|st|vs|etc)\.|(?:[a-z]\.){2,})/gi
+/** At the start of a word: "gelöst." ends its sentence, while a Han character before "U.S." belongs to another word. */
+const ABBREVIATIONS = /(?<![\p{Script=Latin}\p{M}\w])(?:(?:mrs?|ms|dr|prof|sr|jr|st|vs|etc)\.|(?:[a-z]\.){2,})/giu
 const HAN = /\p{Script=Han}/u
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 const OTHER_LETTER = /(?!\p{Script=Han})\p{L}/u
@@ -62,7 +63,7 @@ function splitLegacyChinese(text: string): string[] {
   return attachClosingPunctuation(
     sentences.flatMap(sentence => {
       if (lengthOf(sentence) <= MAX_SENTENCE_CHARS) return [sentence]
-      return trimmed(sentence.match(/[^，,：:]+[，,：:]?/gu) ?? [sentence]).flatMap(chunks)
+      return trimmed(trimmed(sentence.match(/[^，,：:]+[，,：:]?/gu) ?? [sentence]).flatMap(chunks))
     }),
   )
 }
@@ -112,24 +113,22 @@ function wordUnits(clause: string, locales: string[]): string[] {
   const units: string[] = []
   let prefix = ""
   let joins = false
-  const append = (segment: string) => {
-    if (units.length) units[units.length - 1] += segment
-    else prefix += segment
-  }
   for (const { segment, isWordLike } of new Intl.Segmenter(locales, { granularity: "word" }).segment(clause)) {
     if (isWordLike) {
-      if (joins) append(prefix + segment)
+      if (joins) units[units.length - 1] += prefix + segment
       else units.push(prefix + segment)
       prefix = ""
       joins = false
-    } else if (HYPHEN.test(segment) && units.length) {
-      append(segment)
-      joins = true
-    } else if (OPENING.test(segment)) prefix += segment
-    else append(segment)
+    } else if (!units.length || prefix || OPENING.test(segment)) {
+      // What follows an opening mark must not get in front of it.
+      prefix += segment
+    } else {
+      units[units.length - 1] += segment
+      if (HYPHEN.test(segment)) joins = true
+    }
   }
   if (!units.length) return prefix ? [prefix] : []
-  append(prefix)
+  units[units.length - 1] += prefix
   return units
 }
 

@@ -1,13 +1,26 @@
 // The notes of a work, whoever reads or changes them. The open notes file beside the user's sources is not followed yet:
 // what is stored here is all there is.
-import { writeJson } from "../workspace/common.ts"
+import { join } from "node:path"
+import { missingFeature } from "../api/missing-feature.ts"
+import { readJson, writeJson } from "../workspace/common.ts"
 import { withFileLock } from "../workspace/file-lock.ts"
+import { jobPath } from "../workspace/job-store.ts"
 import { readInternalReview, reviewFile } from "./note-file.ts"
 import { type Review, type ReviewNote, reviewFileSchema } from "./note-model.ts"
 
 export { noteSeconds } from "../../contracts/note-time.ts"
 
 export const readReview = (jobId: string): Promise<Review> => readInternalReview(jobId)
+
+/** The notes as the pages read them, with the latest hand-over to an agent tool. */
+export async function readReviewResponse(jobId: string) {
+  const review = await readReview(jobId)
+  const batchRun = await readJson(join(jobPath(jobId), "review-batch-run.json")).catch(() => undefined)
+  return { ...review, ...(batchRun && { batchRun }) }
+}
+
+export const addReviewNote = missingFeature("批注")
+export const updateReviewNote = missingFeature("批注")
 
 /** The last transaction of each work in this process: the lock between processes keeps no order. */
 const queues = new Map<string, Promise<unknown>>()

@@ -38,6 +38,18 @@ export async function countPackets(file: string): Promise<{ video?: number; audi
   return Object.fromEntries(streams.map(stream => [stream.codec_type, Number(stream.nb_read_packets ?? 0)]))
 }
 
+/** A file that was cut off plays up to there and joins without a complaint. */
+export async function isWholeTrack(file: string): Promise<boolean> {
+  try {
+    const entries = ["-show_entries", "stream=nb_frames,nb_read_packets", "-of", "json"]
+    const probe = ["-v", "error", "-count_packets", "-select_streams", "a:0", ...entries, file]
+    const [{ nb_frames, nb_read_packets }] = JSON.parse((await run("ffprobe", probe)).stdout).streams
+    return nb_read_packets === nb_frames
+  } catch {
+    return false
+  }
+}
+
 /** `seconds` are the lengths of the files' pictures, where the caller knows them. */
 export async function concatSegments(
   files: string[],

@@ -116,12 +116,12 @@ const never = () => false
 function taintedScenes({ scenes }: VideoProject, evidence: Iterable<SessionEvidence>) {
   const tainted = new Set(scenes.filter(({ code }) => code?.blocked).map(({ id }) => id))
   let unattributed = false
-  for (const { errors = [], termination, requests } of evidence) {
-    for (const { sceneId } of termination ? [...errors, termination] : errors) {
+  for (const { errors, termination, requests } of evidence) {
+    for (const { sceneId } of [...(errors ?? []), ...(termination ? [termination] : [])]) {
       if (sceneId) tainted.add(sceneId)
       else unattributed = true
     }
-    if (requests?.denied.length) unattributed = true
+    if (requests?.denied?.length) unattributed = true
   }
   return { scenes: tainted, unattributed }
 }

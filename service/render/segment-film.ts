@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs"
 import { rename, rm, utimes } from "node:fs/promises"
 import { encodeAudioTrack, outroAudioTail } from "./film-audio.ts"
-import { concatSegments, countPackets, cutPiece, PROBES, probeSegment } from "./film-pieces.ts"
+import { concatSegments, countPackets, cutPiece, isWholeTrack, PROBES, probeSegment } from "./film-pieces.ts"
 import { type SoundSource, soundProps } from "./film-sound.ts"
 import type { SceneScan } from "./scene-scan.ts"
 import { cacheFile, type FreshEntries, partFile, type SessionEvidence } from "./segment-cache.ts"
@@ -234,6 +234,10 @@ async function findTrack(job: FilmJob, { name, source }: Track): Promise<boolean
   const file = trackFile(job, name)
   if (!file) return false
   const hit = file === cacheFile(name)
+  if (hit && !(await isWholeTrack(file))) {
+    await rm(file, { force: true })
+    return false
+  }
   if (hit) await touch(file)
   job.report.audio = { hit, seconds: 0, source }
   return true
@@ -282,7 +286,7 @@ async function joinFilm(job: FilmJob): Promise<void> {
     if (video !== plan.total) throw new Error(`拼接后 ${video} 帧，应为 ${plan.total} 帧`)
     if ((audio !== undefined) !== Boolean(sound)) throw new Error("拼接后的音轨与预期不符")
   } catch (error) {
-    // Tracks are used without a look at them: a damaged one would spoil every later export as well.
+    // A damaged track would spoil every later export as well.
     if (sound) await rm(sound, { force: true })
     throw error
   }

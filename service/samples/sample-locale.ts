@@ -155,3 +155,36 @@ export async function readSampleTexts(
     localeText,
   }
 }
+
+const MAX_LANGUAGES_TEXT = 4096
+const MAX_LANGUAGES = 32
+
+/** The preferred languages that a page sends as JSON text. */
+export function browserLanguages(value: unknown): string[] {
+  if (typeof value !== "string" || value.length > MAX_LANGUAGES_TEXT) return []
+  try {
+    const list: unknown = JSON.parse(value)
+    return Array.isArray(list) ? list.filter(item => typeof item === "string").slice(0, MAX_LANGUAGES) : []
+  } catch {
+    return []
+  }
+}
+
+/** Only the first preferred language counts. */
+export function resolveSampleLocale(languages: readonly unknown[] = [], fallback: unknown = "en"): "zh" | "en" {
+  const preferred = languages.find((item): item is string => typeof item === "string" && item.trim() !== "")
+  const language = preferred ?? (typeof fallback === "string" ? fallback : "en")
+  return language.trim().toLowerCase().startsWith("zh") ? "zh" : "en"
+}
+
+export async function sampleLocaleState(
+  { sampleLanguage }: { sampleLanguage?: unknown },
+  { languages = [], fallback = "en" }: { languages?: readonly unknown[]; fallback?: unknown } = {},
+) {
+  const systemLocale = resolveSampleLocale(languages, fallback)
+  const { zh, en } = JSON.parse(await readFile(join(appDir(), "config", "tutorial.json"), "utf8"))
+  const isNumber = (value: unknown) => typeof value === "string" && /^S\d{3}$/.test(value)
+  if (!isNumber(zh) || !isNumber(en)) throw new Error("介绍片配置需要中文和英文样片编号")
+  const locale = sampleLanguage === "zh" || sampleLanguage === "en" ? sampleLanguage : systemLocale
+  return { locale, systemLocale, tutorial: { zh, en } }
+}

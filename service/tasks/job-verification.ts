@@ -3,6 +3,7 @@
 import { randomUUID } from "node:crypto"
 import { once } from "node:events"
 import { join } from "node:path"
+import type { SmokeOptions } from "../scenes/scene-runtime-smoke.ts"
 import { readJson, writeJson } from "../workspace/common.ts"
 import { type JobRecord, jobPath, mutateJob, readStoredJob } from "../workspace/job-store.ts"
 import { appDir, publicDir } from "../workspace/paths.ts"
@@ -32,7 +33,7 @@ export interface Verification {
   [field: string]: unknown
 }
 
-type Smoke = (project: any, options: object) => Promise<Record<string, unknown>>
+type Smoke = (project: any, options: SmokeOptions) => Promise<Record<string, unknown>>
 
 const POLL_MS = 100
 const CANCELLED = "画面检查已取消"
@@ -102,7 +103,7 @@ export async function scheduleJobVerification(id: string, compilationToken: stri
     const { verification } = job
     const isDue = job.compilationToken === compilationToken && job.status === "compiled"
     if (!isDue || verification?.status !== "pending") return null
-    if (verification.worker && entryAlive(verification.worker)) return null
+    if (verification.worker && entryAlive(verification.worker, Date.parse(job.updatedAt))) return null
     const run = { id, compilationToken, runToken: verification.runToken }
     try {
       const child = await startWorker(run, drawsInShell)

@@ -234,11 +234,13 @@ function tests() {
   })
 
   test("cleaning frees the work of a killed writer, not that of a live one", async () => {
-    const lock = join(environment.PXN_WORKSPACE!, "jobs", "stopped", ".patch.lock")
-    mkdirSync(lock, { recursive: true })
+    const folder = join(environment.PXN_WORKSPACE!, "jobs", "stopped")
+    const lock = join(folder, ".patch.lock")
+    const others = [join(folder, ".versions.lock"), join(folder, "review.json.lock")]
+    for (const left of [lock, ...others]) mkdirSync(left, { recursive: true })
     mkdirSync(taskTempDir("stopped"), { recursive: true })
     await cleanStoppedTask("stopped")
-    assert.ok(!existsSync(lock) && !existsSync(taskTempDir("stopped")))
+    assert.deepEqual([lock, ...others, taskTempDir("stopped")].filter(existsSync), [])
 
     const cleaning = cleanStoppedTask("stopped")
     for (let turn = 0; turn < 20; turn++) {

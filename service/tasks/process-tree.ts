@@ -47,6 +47,8 @@ const STOP_LIMIT_MS = 2200
 const STOP_CHECK_MS = 20
 const LOCK_LIMIT_MS = 1000
 const LOCK_CHECK_MS = 25
+/** What a task may hold when it is killed: the work's record, its versions and its notes. */
+const TASK_LOCKS = [".patch.lock", ".versions.lock", "review.json.lock"]
 
 /** A launch by the desktop shell, which tells the process id only once the process runs. */
 export interface StartingLaunch {
@@ -95,9 +97,9 @@ export async function terminateTaskProcesses(id: string, token?: string): Promis
   for (const entry of newestFirst.filter(isWorker)) signalEntry(entry, "SIGKILL", true)
 
   const pids = entries.filter(entry => !entry.exited).map(entry => entry.pid)
-  const deadline = Date.now() + STOP_LIMIT_MS
+  const deadline = performance.now() + STOP_LIMIT_MS
   while (pids.some(isRunning)) {
-    if (Date.now() >= deadline) throw new Error("任务进程仍在退出，请稍后重试取消")
+    if (performance.now() >= deadline) throw new Error("任务进程仍在退出，请稍后重试取消")
     await delay(STOP_CHECK_MS)
   }
   return pids
@@ -129,11 +131,11 @@ function registeredOnly(record: ProcessRecord, savedAt: number): ProcessEntry[] 
   )
 }
 
-/** Removes what a stopped task leaves behind: its hold on the work's record, a half-made film, its temporary files. */
+/** Removes what a stopped task leaves behind: its locks in the work's folder, a half-made film, its temporary files. */
 export async function cleanStoppedTask(id: string, token?: string): Promise<void> {
   checkClaim(await readProcessRecord(id), token)
   const folder = join(jobsDir(), safeId(id))
-  await releaseAbandonedLock(join(folder, ".patch.lock"))
+  await Promise.all(TASK_LOCKS.map(name => releaseAbandonedLock(join(folder, name))))
   await rm(join(folder, "preview.pending.mp4"), { force: true })
   await removeTaskTemp(id)
 }
@@ -143,7 +145,7 @@ export async function cleanStoppedTask(id: string, token?: string): Promise<void
  * takes was left by a killed writer.
  */
 async function releaseAbandonedLock(lock: string): Promise<void> {
-  const deadline = Date.now() + LOCK_LIMIT_MS
+  const deadline = performance.now() + LOCK_LIMIT_MS
   let first: string | undefined
   for (;;) {
     try {
@@ -160,7 +162,7 @@ async function releaseAbandonedLock(lock: string): Promise<void> {
     )
     first ??= seen
     if (seen !== first) return
-    if (Date.now() >= deadline) return await rm(lock, { recursive: true, force: true })
+    if (performance.now() >= deadline) return await rm(lock, { recursive: true, force: true })
     await delay(LOCK_CHECK_MS)
   }
 }

@@ -18,9 +18,9 @@ const MAX_DEAD_HOLDERS = 64
 export async function withTaskRecovery<T>(id: string, action: () => Promise<T> | T): Promise<T> {
   const root = `${processRecordFile(id)}.recovery`
   const own: Claim = { owner: currentProcessOwner(), token: randomUUID() }
-  const deadline = Date.now() + WAIT_MS
+  const deadline = performance.now() + WAIT_MS
   for (;;) {
-    if (Date.now() > deadline) throw failure("TASK_RECOVERY_BUSY", "另一个会话正在回收任务，请稍后重试")
+    if (performance.now() > deadline) throw failure("TASK_RECOVERY_BUSY", "另一个会话正在回收任务，请稍后重试")
     const first = (await readClaim(root)) ?? createClaim(root, root, own)
     if (!first) continue
     const { holder, successors } = await followClaims(root, first, own, deadline)
@@ -49,7 +49,7 @@ async function followClaims(root: string, first: Claim, own: Claim, deadline: nu
   const successors: string[] = []
   let holder = first
   while (holder.token !== own.token && !ownerAlive(holder.owner)) {
-    if (passed.has(holder.token) || passed.size >= MAX_DEAD_HOLDERS || Date.now() > deadline) {
+    if (passed.has(holder.token) || passed.size >= MAX_DEAD_HOLDERS || performance.now() > deadline) {
       throw failure("TASK_RECOVERY_UNAVAILABLE", "任务回收登记存在循环或过长链，已保留登记，请检查后重试")
     }
     const file = `${root}.${holder.token}`

@@ -1,11 +1,10 @@
 // What the user wants of a video that is not made yet. A brief only keeps this and the work that came of it: making the
 // video is always a request of its own.
-import { randomBytes } from "node:crypto"
 import { copyFile, lstat, mkdir, readdir, rm, writeFile } from "node:fs/promises"
 import { basename, extname, isAbsolute, join, posix } from "node:path"
 import { readJson, writeJson } from "./common.ts"
 import { withFileLock } from "./file-lock.ts"
-import { WORK_ID_PATTERN } from "./ids.ts"
+import { newId, WORK_ID_PATTERN } from "./ids.ts"
 import { workspaceDir } from "./paths.ts"
 
 const STATUSES = ["pending", "linked", "done"] as const
@@ -98,7 +97,7 @@ export async function createBrief(input: BriefInput): Promise<Brief> {
   if (!file && !text?.trim()) throw refusal("请选择文档或填写视频想法")
   const name = file ? await checkDocument(file) : "source.txt"
 
-  const id = newBriefId()
+  const id = newId()
   const folder = briefFolder(id)
   await mkdir(briefsDir(), { recursive: true })
   await mkdir(folder)
@@ -143,11 +142,6 @@ async function checkDocument({ path, originalName }: NonNullable<BriefInput["fil
   })
   if (!found.isFile()) throw refusal("源文档需要是普通文件")
   return name
-}
-
-function newBriefId(): string {
-  const time = new Date().toISOString().replace(/\D/g, "").slice(0, 14)
-  return `${time}-${randomBytes(3).toString("hex")}`
 }
 
 const TITLE_LENGTH = 24

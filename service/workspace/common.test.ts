@@ -61,12 +61,15 @@ test("a run ends at its time limit, also when a grandchild holds its output", as
 test("a child that ignores the stop signal is killed after five seconds", async () => {
   const stubborn = `process.on("SIGTERM", () => {}); console.log(process.pid); setInterval(() => {}, 1000)`
   let pid = 0
+  const stopping = new AbortController()
+  let stoppedAt = 0
   const onOutput = (text: string) => {
     pid = Number(text)
+    stoppedAt = performance.now()
+    stopping.abort(new Error("enough"))
   }
-  const started = Date.now()
-  await assert.rejects(node(stubborn, { timeout: 500, onOutput }), /处理超时/)
-  assert.ok(Date.now() - started >= 5400)
+  await assert.rejects(node(stubborn, { signal: stopping.signal, onOutput }), /enough/)
+  assert.ok(performance.now() - stoppedAt >= 4900)
   assert.equal(isAlive(pid), false)
 })
 

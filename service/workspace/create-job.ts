@@ -5,6 +5,7 @@ import { basename, extname, join } from "node:path"
 import type { VideoSettings } from "../../contracts/settings.ts"
 import { currentProcessOwner } from "../tasks/process-tree.ts"
 import { readJson, writeJson } from "./common.ts"
+import { newId } from "./ids.ts"
 import { type JobRecord, jobPath, patchJob, readStoredJob } from "./job-store.ts"
 import { resolveJobInput, uploadsDir } from "./paths.ts"
 import { getSettings, validateSettings } from "./settings-store.ts"
@@ -101,11 +102,6 @@ export async function createJob(
   if (rotateOutro) job.outroStyleAssigned = await steps.assignOutroStyle(settings)
   await writeJson(join(folder, "job.json"), job)
   return job
-}
-
-function newId(): string {
-  const time = new Date().toISOString().replace(/\D/g, "").slice(0, 14)
-  return `${time}-${randomBytes(3).toString("hex")}`
 }
 
 export interface PastedText {

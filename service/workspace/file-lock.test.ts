@@ -63,6 +63,20 @@ function tests() {
     )
   })
 
+  test("whoever writes without a pause lets the others in", async () => {
+    const lock = join(folder, "wanted")
+    let turns = 0
+    let isIn = false
+    const write = () => withFileLock(lock, () => delay(10))
+    const first = write()
+    const other = withFileLock(lock, () => {
+      isIn = true
+    })
+    for (await first; !isIn; turns++) await write()
+    await other
+    assert.ok(turns < 10, `${turns} turns`)
+  })
+
   test("an owner lock is busy for as long as its holder may live", async () => {
     const root = join(folder, "owned")
     await withOwnerLock(root, async () => {

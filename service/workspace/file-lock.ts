@@ -4,18 +4,25 @@ import { link, lstat, mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 
+// Waits are measured by the steady clock: one that was set, or a machine that slept, must not end them early.
 const RETRY_MS = 25
 const TIMEOUT_MS = 10_000
 const MAX_RECLAIM_DEPTH = 16
+
+/** Folder locks that this process had to wait for: others write there too, and its next write lets them go first. */
+const wanted = new Set<string>()
 
 /**
  * For transactions of a few milliseconds. A folder left by a killed writer is never taken over: two writers in one
  * record would lose a change, whereas a lock that stays is noticed.
  */
 export async function withFileLock<T>(lock: string, action: () => Promise<T> | T): Promise<T> {
-  const deadline = Date.now() + TIMEOUT_MS
+  const deadline = performance.now() + TIMEOUT_MS
+  // Whoever writes again and again would otherwise hold the lock nearly all the time, and the others give up.
+  if (wanted.delete(lock)) await delay(RETRY_MS)
   while (!(await createFolder(lock))) {
-    if (Date.now() >= deadline) throw new Error("任务数据正在写入或上次写入被中断，请稍后重试并检查写入锁")
+    wanted.add(lock)
+    if (performance.now() >= deadline) throw new Error("任务数据正在写入或上次写入被中断，请稍后重试并检查写入锁")
     await delay(RETRY_MS)
   }
   try {
@@ -110,7 +117,7 @@ export async function withRecoverableFileLock<T>(
   action: () => Promise<T> | T,
   { timeoutMs = TIMEOUT_MS, retryMs = RETRY_MS }: { timeoutMs?: number; retryMs?: number } = {},
 ): Promise<T> {
-  const deadline = Date.now() + timeoutMs
+  const deadline = performance.now() + timeoutMs
   for (;;) {
     await refuseLegacyLock(lock)
     let entered = false
@@ -121,7 +128,7 @@ export async function withRecoverableFileLock<T>(
       })
     } catch (error) {
       if (entered || !(error instanceof Error) || error.message !== "OWNER_LOCK_BUSY") throw error
-      const left = deadline - Date.now()
+      const left = deadline - performance.now()
       if (left <= 0) {
         const message =
           "视频仍由其他任务占用，或锁持有者无法确认；请等待后重试 / Video is busy or its lock owner cannot be confirmed. Wait and retry."

@@ -68,6 +68,9 @@ test("a sheet gives up its sentences first, then modules, then scenes", () => {
     assert.ok(text.includes(AGENT_INTENT_RULE))
   }
   assert.match(composeJobBrief(inputOf(1), 0), /潮汐 为什么一天 两次/)
+  const voiceIn = (narration: boolean) =>
+    /配音 Vivian/.test(composeJobBrief({ ...inputOf(1), settings: { voice: "Vivian", narration } }, 0))
+  assert.deepEqual([true, false].map(voiceIn), [true, false])
 })
 
 test("a scene is stale when its words, code or props have changed, not their form", async () => {

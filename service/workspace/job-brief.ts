@@ -175,7 +175,8 @@ const paragraphs = (...parts: string[]) => parts.filter(Boolean).join("\n\n")
 
 function heading({ jobId, title, render, timeline, report, sourceVideo, sourceHtml, ...input }: BriefInput): string {
   const { width, height, fps, totalSeconds, external } = timeline
-  const voices = [input.settings.voice, report?.tts?.enginesUsed?.join?.("、")].filter(Boolean).join("，")
+  const { narration, voice } = input.settings
+  const voices = narration ? [voice, report?.tts?.enginesUsed?.join?.("、")].filter(Boolean).join("，") : ""
   const source = sourceVideo?.path ?? sourceHtml?.path ?? sourceHtml?.root ?? external?.sourceDir
   return [
     `# ${cell(title, 80)}`,

@@ -96,8 +96,10 @@ test("a listener that fails costs the others nothing", async () => {
 
 test("real changes arrive, also in works that come, go and come again", async t => {
   const root = join(temporary, "real", "jobs")
-  mkdirSync(join(root, "old"), { recursive: true })
-  writeFileSync(join(root, "old", "job.json"), "{}")
+  for (const id of ["old", "untouched"]) {
+    mkdirSync(join(root, id), { recursive: true })
+    writeFileSync(join(root, id, "job.json"), "{}")
+  }
   const jobEvents = createJobEvents({ root, debounceMs: 20 })
   t.after(() => jobEvents.close())
   const heard: string[] = []
@@ -113,10 +115,11 @@ test("real changes arrive, also in works that come, go and come again", async t 
     writeFileSync(join(root, id, `${file}.tmp`), JSON.stringify(value))
     renameSync(join(root, id, `${file}.tmp`), join(root, id, file))
   }
-  await delay(300)
-  assert.deepEqual(heard, [])
-
-  write("old", "job.json", { a: 1 })
+  // The watch takes a moment to begin, and longer on a busy machine.
+  for (let turn = 0; turn < 100 && !heard.length; turn++) {
+    write("old", "job.json", { turn })
+    await delay(100)
+  }
   await hear("job-updated old")
   for (let round = 0; round < 3; round++) {
     write("new", "review.json", { round })

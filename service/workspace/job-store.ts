@@ -1,8 +1,8 @@
 // A work is a folder, and its job.json the one truth about its state. Every read goes to the disk: any number of
 // processes share these records, and nothing but the disk tells them apart from yesterday's.
-import type { Dirent, Stats } from "node:fs"
+import { type Dirent, existsSync, type Stats } from "node:fs"
 import { access, mkdir, readdir, stat } from "node:fs/promises"
-import { join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import type { VideoSettings } from "../../contracts/settings.ts"
 import { environmentFailure } from "../api/environment-errors.ts"
 import { rendererCrashFailure, stageKeyForText, stageParamsForText } from "../api/ui-text-codes.ts"
@@ -13,6 +13,7 @@ import { readJson, writeJson } from "./common.ts"
 import { withFileLock } from "./file-lock.ts"
 import { safeId } from "./ids.ts"
 import { jobsDir, resolveJobInput } from "./paths.ts"
+import { rememberFiles } from "./remembered-file.ts"
 import { CONNECTION_INTERRUPTED_NOTE, RESTART_WORK_LABEL } from "./work-status.ts"
 
 export type JobStatus =
@@ -72,7 +73,10 @@ function corrected(job: JobRecord): JobRecord {
 
 /** The work as the rest of the system sees it: interrupted when whoever produced it is gone. */
 export async function getJob(id: string): Promise<JobRecord> {
-  const job = await readStoredJob(id)
+  return currentView(await readStoredJob(id))
+}
+
+async function currentView(job: JobRecord): Promise<JobRecord> {
   return (await hasLostOwner(job)) ? interruptedView(job) : job
 }
 
@@ -107,7 +111,21 @@ async function restartAction(job: JobRecord) {
   return { tool: "make_video", arguments: { filePath, settings: job.settings, compileOnly: true } }
 }
 
-/** All visible works, newest first. A record that cannot be read is shown as damaged and left as it is. */
+/** Every open page asks for all works every two seconds: what did not change since is neither read nor parsed again. */
+const listedRecord = rememberFiles(async file => freeze(await readStoredJob(basename(dirname(file)))))
+
+function freeze<T>(value: T): T {
+  if (typeof value === "object" && value !== null && !Object.isFrozen(value)) {
+    Object.freeze(value)
+    for (const member of Object.values(value)) freeze(member)
+  }
+  return value
+}
+
+/**
+ * All visible works, newest first. A record that cannot be read is shown as damaged and left as it is. Other callers get
+ * the same records: they cannot be changed.
+ */
 export async function listJobs(): Promise<JobRecord[]> {
   await mkdir(jobsDir(), { recursive: true })
   const entries = await readdir(jobsDir(), { withFileTypes: true })
@@ -132,18 +150,28 @@ async function inParallel<T, R>(items: T[], action: (item: T) => Promise<R>): Pr
   return results
 }
 
+const toldDamage = new Map<string, string>()
+
+/** Once for each damage: works are listed many times a second. */
+function tellDamage(id: string, error: unknown): void {
+  if (toldDamage.get(id) === String(error)) return
+  toldDamage.set(id, String(error))
+  console.warn(`任务 ${id} 记录损坏：`, error)
+}
+
 async function listedJob(entry: Dirent): Promise<JobRecord | undefined> {
   const id = entry.name
   const folder = entry.isDirectory() ? undefined : await statFolder(id)
   if (!entry.isDirectory() && !folder?.isDirectory()) return undefined
   try {
-    const job = await getJob(id)
+    const job = await currentView(await listedRecord(recordFile(id)))
     if (job.id !== id || typeof job.createdAt !== "string") throw new Error("任务记录格式无效")
     return job
   } catch (error) {
     // Films and other outputs lie here too: a folder without a record is not a work.
-    if ((error as { code?: string }).code === "JOB_NOT_FOUND") return undefined
-    console.warn(`任务 ${id} 记录损坏：`, error)
+    const isMissing = (error as { code?: string }).code === "JOB_NOT_FOUND"
+    if (isMissing || !existsSync(join(jobsDir(), id, "job.json"))) return undefined
+    tellDamage(id, error)
     const changed = await statFolder(id)
     return changed && damagedJob(id, changed.mtime.toISOString())
   }
@@ -191,7 +219,7 @@ function inOrder<T>(id: string, action: () => Promise<T>): Promise<T> {
  * The one way to change a work's record. `change` gets it as stored and answers the new one, or null to leave it. It
  * runs under the work's lock, which nobody takes twice: no other change of the same work may be waited for inside.
  */
-export function mutateJob(
+export async function mutateJob(
   id: string,
   change: (job: JobRecord) => JobRecord | null | Promise<JobRecord | null>,
 ): Promise<JobRecord | null> {
@@ -223,7 +251,8 @@ export function patchJob(
   return mutateJob(id, stored => {
     const current = corrected(stored)
     // A compilation that has been superseded may not publish its result.
-    if (expectedCompilation !== undefined && expectedCompilation !== current.compilationToken) return null
+    const { compilationToken = null } = current
+    if (expectedCompilation !== undefined && expectedCompilation !== compilationToken) return null
     return merge(current, patch)
   })
 }

@@ -3,6 +3,7 @@ import { constants } from "node:fs"
 import { copyFile, readdir } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
 import { readJson, writeJson } from "./common.ts"
+import { withFileLock } from "./file-lock.ts"
 import type { JobRecord } from "./job-store.ts"
 import { jobsDir, resolveJobInput } from "./paths.ts"
 
@@ -22,46 +23,54 @@ export async function migrateJobs({
   dryRun?: boolean
   log?: (line: string) => void
 } = {}): Promise<MigrationSummary> {
-  const records = await readRecords()
-  const plans = records.flatMap(({ name, job }) => {
-    if (job.schemaVersion !== 2) return [{ job, migrated: portable(name, job) }]
-    resolveJobInput(job)
-    return []
-  })
-
-  for (const { job, migrated } of plans) {
-    const change = `${JSON.stringify(job.inputFile)} -> ${JSON.stringify(migrated.inputFile)}`
-    log(`${dryRun ? "[dry-run]" : "[migrate]"} ${job.id}: ${change}`)
-    if (dryRun) continue
-    const folder = join(jobsDir(), job.id)
-    await copyFile(join(folder, "job.json"), join(folder, "job.v1.json"), constants.COPYFILE_EXCL)
-    await writeJson(join(folder, "job.json"), migrated)
+  const { total, plans } = await planRecords()
+  for (const { id, from, to } of plans) {
+    log(`${dryRun ? "[dry-run]" : "[migrate]"} ${id}: ${JSON.stringify(from)} -> ${JSON.stringify(to)}`)
+    if (!dryRun) await migrate(id)
   }
 
-  const total = records.length
   const toMigrate = plans.length
   const summary = { dryRun, total, toMigrate, skipped: total - toMigrate, migrated: dryRun ? 0 : toMigrate }
   log(`Summary: ${JSON.stringify(summary)}`)
   return summary
 }
 
-async function readRecords(): Promise<{ name: string; job: JobRecord }[]> {
+async function planRecords() {
   const entries = await readdir(jobsDir(), { withFileTypes: true }).catch(error => {
     if (error.code === "ENOENT") return []
     throw error
   })
   const names = entries.filter(entry => entry.isDirectory()).map(entry => entry.name)
-  const records: { name: string; job: JobRecord }[] = []
+  const plans: { id: string; from: string; to: string }[] = []
+  let total = 0
   for (const name of names.sort()) {
-    const job = await readJson<JobRecord>(join(jobsDir(), name, "job.json")).catch(error => {
-      if (error.code === "ENOENT") return undefined
-      throw new Error(`任务记录无法读取：${name}（${error.message}）`, { cause: error })
-    })
+    const job = await readRecord(name)
     if (job === undefined) continue
-    if (typeof job !== "object" || job === null) throw new Error(`任务记录格式无效：${name}`)
-    records.push({ name, job })
+    total++
+    if (job.schemaVersion === 2) resolveJobInput(job)
+    else plans.push({ id: name, from: job.inputFile, to: portable(name, job).inputFile })
   }
-  return records
+  return { total, plans }
+}
+
+async function readRecord(name: string): Promise<JobRecord | undefined> {
+  const job = await readJson<JobRecord>(join(jobsDir(), name, "job.json")).catch(error => {
+    if (error.code === "ENOENT") return undefined
+    throw new Error(`任务记录无法读取：${name}（${error.message}）`, { cause: error })
+  })
+  if (job !== undefined && (typeof job !== "object" || job === null)) throw new Error(`任务记录格式无效：${name}`)
+  return job
+}
+
+/** Reads the record again under its lock: a workbench that runs meanwhile may have changed it since it was planned. */
+async function migrate(id: string): Promise<void> {
+  const folder = join(jobsDir(), id)
+  const file = join(folder, "job.json")
+  await withFileLock(join(folder, ".patch.lock"), async () => {
+    const migrated = portable(id, await readJson(file))
+    await copyFile(file, join(folder, "job.v1.json"), constants.COPYFILE_EXCL)
+    await writeJson(file, migrated)
+  })
 }
 
 function portable(name: string, job: JobRecord): JobRecord {

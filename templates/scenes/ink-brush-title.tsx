@@ -327,7 +327,7 @@ const Still = ({ margin = 80, scale = 1, children }: StillProps) => (
   <>
     <g ref={shapes => paint(shapes, margin, scale)}>{children}</g>
     <foreignObject width={0} height={0}>
-      <canvas style={{ display: "block", width: "100%", height: "100%" }} />
+      <canvas style={{ display: "block" }} />
     </foreignObject>
   </>
 )
@@ -350,7 +350,11 @@ function paint(shapes: SVGGElement | null, margin: number, scale: number) {
   context.scale(scale, scale)
   context.translate(-x, -y)
   paintChildren(context, shapes)
-  const place = { x, y, width: canvas.width / scale, height: canvas.height / scale }
+  const place = {
+    width: canvas.width,
+    height: canvas.height,
+    transform: `translate(${x} ${y}) scale(${1 / scale})`,
+  }
   for (const [name, value] of Object.entries(place)) frame.setAttribute(name, String(value))
   shapes.style.display = "none"
 }

@@ -1,0 +1,3 @@
+import { missingFeature } from "../api/missing-feature.ts"
+
+export const reviewBatch = missingFeature("批注交接")

@@ -1,0 +1,3 @@
+import { missingFeature } from "../api/missing-feature.ts"
+
+export const copySampleProject = missingFeature("样片副本")

@@ -1,0 +1,3 @@
+import { missingFeature } from "../api/missing-feature.ts"
+
+export const sampleSourceView = missingFeature("样片源码")
