@@ -23,18 +23,24 @@ const ALWAYS = [
   "--disable-backgrounding-occluded-windows",
   "--disable-renderer-backgrounding",
   "--enable-blink-features=CanvasDrawElement",
+  // Where only a part of a tile is drawn again, edges differ from those of a whole one.
+  "--disable-partial-raster",
 ]
 
 /** Pages draw as fast as they can, not as fast as a screen shows. */
 const UNLIMITED = ["--disable-frame-rate-limit", "--disable-gpu-vsync"]
 const BEGIN_FRAMES = ["--enable-begin-frame-control", "--run-all-compositor-stages-before-draw"]
 
-/** Only WebGL comes from SwiftShader: pages drawn by it take ten times as long. */
+/**
+ * Only WebGL comes from SwiftShader: pages drawn by it take ten times as long, and 2D canvases differ from one drawing
+ * to the next.
+ */
 const SOFTWARE_GL = [
   "--use-gl=angle",
   "--use-angle=swiftshader",
   "--enable-unsafe-swiftshader",
   "--disable-gpu-compositing",
+  "--disable-accelerated-2d-canvas",
 ]
 
 const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024

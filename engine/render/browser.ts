@@ -47,7 +47,8 @@ export async function openBrowser(kind: "chrome" = "chrome", options: BrowserOpt
   const failure = started.failure()
   failure.catch(() => {})
   try {
-    await Promise.race([connection.browser.send("Browser.getVersion"), failure])
+    // A process that ends closes its pipe first; why it ended says more.
+    await Promise.race([connection.browser.send("Browser.getVersion").catch(() => failure), failure])
   } catch (error) {
     await end()
     throw error

@@ -34,6 +34,9 @@ export type Encoder = {
   end(): Promise<void>
 }
 
+/** Without the second, ffmpeg calls it a success when the disk was full at the end. */
+export const LOUD = ["-v", "error", "-xerror"]
+
 export function openEncoder(options: EncoderOptions): Encoder {
   const args = encoderArgs(options)
   const ffmpeg = runFfmpeg(options.ffmpegOverride?.({ type: "stitcher", args }) ?? args, options)
@@ -58,16 +61,18 @@ function encoderArgs({ fps, skipped, keyFrames = [], ...options }: EncoderOption
   const { form, pixelFormat } = options
   const range = pixelFormat.startsWith("yuvj") ? "pc" : "tv"
   const offset = skipped / fps
+  // A piece begins with one anyway. Those before it would be made up for, one with each of its frames.
+  const forced = keyFrames.filter(frame => frame > skipped).sort((a, b) => a - b)
   return [
-    ...["-v", "error", "-y", "-itsoffset", seconds(offset), "-framerate", String(fps), ...form.input, "-i", "pipe:0"],
+    ...[...LOUD, "-y", "-itsoffset", seconds(offset), "-framerate", String(fps), ...form.input, "-i", "pipe:0"],
     ...(form.converted ? [] : ["-vf", `scale=out_color_matrix=bt709:out_range=${range}:flags=bilinear`]),
     ...["-pix_fmt", pixelFormat],
     ...["-c:v", "libx264", "-preset", options.x264Preset ?? "veryfast", "-threads", String(options.threads)],
     ...(options.videoBitrate ? ["-b:v", options.videoBitrate] : ["-crf", String(options.crf ?? 18)]),
     ...["-colorspace", "bt709", "-color_primaries", "bt709", "-color_trc", "bt709", "-color_range", range],
-    // Half a frame early, so that no rounding moves it to the next one.
-    ...(keyFrames.length
-      ? ["-forced-idr", "1", "-force_key_frames", keyFrames.map(frame => seconds((frame - 0.5) / fps)).join()]
+    // A little early: some versions round to the nearest frame, others take the first one that isn't earlier.
+    ...(forced.length
+      ? ["-forced-idr", "1", "-force_key_frames", forced.map(frame => seconds((frame - 0.25) / fps)).join()]
       : []),
     ...["-output_ts_offset", seconds(-offset), "-f", "nut", options.output],
   ]

@@ -84,7 +84,7 @@ async function openOwnPage(browser: RenderBrowser, cancellation: Cancellation): 
 }
 
 /** Parsed from text, because in an object literal a key `__proto__` would mean something else. */
-function setupScript(setup: FilmPageSetup & { frameProxy?: string }): string {
+function setupScript(setup: FilmPageSetup): string {
   return `if (window === top) window.sorvane_setup = JSON.parse(${JSON.stringify(JSON.stringify(setup))})`
 }
 

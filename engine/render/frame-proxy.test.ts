@@ -20,14 +20,14 @@ test("the frame proxy answers pictures of the page's own videos and of nothing e
     fetch(`http://localhost:${port}/frame?${new URLSearchParams({ src, seconds: String(seconds) })}`)
   try {
     const greys = []
-    for (const seconds of [2.5, 0.5]) {
+    for (const seconds of [100, 1 - 1 / 30, 1]) {
       const answer = await ask(`${site.url}clip.mov`, seconds)
       const { width, data } = decode(new Uint8Array(await answer.arrayBuffer()))
       assert.equal(width, 32)
       greys.push(data[0]! / (data instanceof Uint16Array ? 257 : 1))
     }
-    assert.ok(greys[0]! > 150 && greys[1]! < 10, String(greys))
-    assert.equal((await ask(`${site.url}clip.mov`, 100)).status, 404)
+    assert.ok(greys[0]! > 150 && greys[1]! < 10 && greys[2]! > 60 && greys[2]! < 100, String(greys))
+    assert.equal((await ask(`${site.url}missing.mov`, 0)).status, 404)
     for (const src of ["http://127.0.0.1:1/clip.mov", `file://${folder}/clip.mov`, "clip.mov"]) {
       assert.equal((await ask(src, 0)).status, 403, src)
     }

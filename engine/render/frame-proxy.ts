@@ -2,6 +2,9 @@ import { spawn } from "node:child_process"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import { join } from "node:path"
 
+/** Times are fractions: a little after its beginning, a picture is surely there. */
+const INSIDE = 0.002
+
 type ProxyOptions = {
   /** The render page's address: media are taken from below it and from nowhere else. */
   serveUrl: string
@@ -35,9 +38,12 @@ function answer(request: IncomingMessage, response: ServerResponse, { serveUrl, 
   if (!source || !isBelow(source, new URL(".", serveUrl))) return void response.writeHead(403).end()
 
   const program = binariesDirectory ? join(binariesDirectory, "ffmpeg") : "ffmpeg"
-  const picture = ["-frames:v", "1", "-c:v", "png", "-compression_level", "1", "-f", "image2pipe", "-"]
+  const moment = (seconds + INSIDE).toFixed(3)
   // Nothing a medium refers to is fetched on its behalf, only the medium.
-  const input = ["-protocol_whitelist", "http,tcp", "-ss", String(seconds), "-i", source.href]
+  const input = ["-protocol_whitelist", "http,tcp", "-noaccurate_seek", "-ss", moment, "-copyts", "-i", source.href]
+  // The picture that stands at this moment, which may have begun long before; beyond the end, the last one.
+  const filter = `tpad=stop=-1:stop_mode=clone,fps=fps=1000:start_time=${moment}:round=up`
+  const picture = ["-vf", filter, "-frames:v", "1", "-c:v", "png", "-compression_level", "1", "-f", "image2pipe", "-"]
   const child = spawn(program, ["-v", "error", ...input, ...picture], { stdio: ["ignore", "pipe", "ignore"] })
   const parts: Buffer[] = []
   child.stdout.on("data", part => parts.push(part))

@@ -1,6 +1,6 @@
-import { rename, rm, writeFile } from "node:fs/promises"
-import { basename, dirname, join } from "node:path"
-import { runFfmpeg } from "./encoder.ts"
+import { writeFile } from "node:fs/promises"
+import { LOUD, runFfmpeg } from "./encoder.ts"
+import { writeWhole } from "./write-whole.ts"
 
 const AUDIO_CODECS: Record<string, string[]> = {
   aac: ["-c:a", "aac", "-b:a", "320k"],
@@ -25,20 +25,13 @@ export async function joinPieces({ pieces, sound, audioCodec, output, ...run }: 
   const codec = AUDIO_CODECS[audioCodec ?? "aac"]
   if (!codec) throw new Error(`Unknown audioCodec "${audioCodec}". Known are: ${Object.keys(AUDIO_CODECS).join(", ")}`)
   const list = `${pieces[0]!.file}.txt`
-  const unfinished = join(dirname(output), `.unfinished-${process.pid}-${basename(output)}`)
   // Without the durations a last frame that is shown before others would leave a gap.
   const lines = pieces.map(({ file, seconds }) => `file ${quoted(file)}\nduration ${seconds.toFixed(6)}\n`)
   await writeFile(list, lines.join(""))
   const inputs = ["-f", "concat", "-safe", "0", "-i", list, ...(sound ? ["-i", sound] : [])]
   const maps = ["-map", "0:v", ...(sound ? ["-map", "1:a", ...codec] : [])]
-  const args = ["-v", "error", "-y", ...inputs, ...maps, "-c:v", "copy", "-movflags", "+faststart", unfinished]
-  try {
-    await runFfmpeg(args, run).done
-    await rename(unfinished, output)
-  } catch (error) {
-    await rm(unfinished, { force: true })
-    throw error
-  }
+  const copied = [...LOUD, "-y", ...inputs, ...maps, "-c:v", "copy", "-movflags", "+faststart"]
+  await writeWhole(output, unfinished => runFfmpeg([...copied, unfinished], run).done)
 }
 
 /** A quoted text cannot hold an apostrophe: it stands between two of them. */

@@ -29,7 +29,7 @@ export function watchWork(page: RenderPage, patience: number): PageWork {
     const answered = () => {
       asked = 0
     }
-    page.cdp.send("Runtime.evaluate", { expression: "0" }).then(answered, answered)
+    page.cdp.send("Runtime.evaluate", { expression: "0", allowUnsafeEvalBlockedByCSP: false }).then(answered, answered)
   }
   const timer = setInterval(look, Math.min(1000, patience))
   const stop = () => clearInterval(timer)

@@ -13,6 +13,7 @@ import { renderCall } from "./render-call.ts"
 import { mixSounds } from "./sound.ts"
 import type { RenderBrowser, RenderCallOptions } from "./types.ts"
 import { type Range, workerCount } from "./workers.ts"
+import { writeWhole } from "./write-whole.ts"
 
 export type RenderMediaOptions = RenderCallOptions &
   VideoSettings & {
@@ -68,14 +69,13 @@ async function render(call: Call): Promise<void> {
   const film = codec === "wav" ? await drawFilm(jobOf(call)) : await drawPictures(call)
 
   const { sounds: frames, before } = film
-  const mix = async (file: string) => {
-    await mixSounds({ frames, before, fps: composition.fps, output: file, binariesDirectory, signal })
-    return file
-  }
-  if (codec === "wav") return void (await mix(output))
-  if (!muted && separateAudioTo) await mix(resolve(separateAudioTo))
+  const mix = (file: string) =>
+    mixSounds({ frames, before, fps: composition.fps, output: file, binariesDirectory, signal })
+  if (codec === "wav") return writeWhole(output, mix)
+  if (!muted && separateAudioTo) await writeWhole(resolve(separateAudioTo), mix)
   const heard = !muted && !separateAudioTo && frames.some(sounds => sounds.length > 0)
-  const sound = heard ? await mix(join(folder, "sound.wav")) : undefined
+  const sound = heard ? join(folder, "sound.wav") : undefined
+  if (sound) await mix(sound)
   await joinPieces({ pieces: film.pieces, sound, audioCodec, output, binariesDirectory, signal })
 }
 

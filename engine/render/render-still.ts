@@ -1,11 +1,11 @@
-import { randomUUID } from "node:crypto"
-import { mkdir, rename, rm, writeFile } from "node:fs/promises"
-import { dirname, resolve } from "node:path"
+import { writeFile } from "node:fs/promises"
+import { resolve } from "node:path"
 import type { CompositionRecord } from "../timeline/film-page.ts"
 import { openFilmPage } from "./film-page.ts"
 import { renderCall } from "./render-call.ts"
 import { type ImageFormat, takePicture } from "./take-picture.ts"
 import type { RenderCallOptions, RenderPage } from "./types.ts"
+import { writeWhole } from "./write-whole.ts"
 
 export type RenderStillOptions = RenderCallOptions & {
   composition: Omit<CompositionRecord, "props" | "defaultProps"> & Partial<CompositionRecord>
@@ -41,19 +41,6 @@ export async function renderStill(options: RenderStillOptions): Promise<{ buffer
       await close()
     }
   })
-  if (output) await writeWhole(resolve(output), buffer)
+  if (output) await writeWhole(resolve(output), file => writeFile(file, buffer))
   return { buffer }
-}
-
-/** Whoever finds the file finds the whole picture. */
-async function writeWhole(file: string, data: Buffer): Promise<void> {
-  const part = `${file}.${randomUUID()}.part`
-  await mkdir(dirname(file), { recursive: true })
-  try {
-    await writeFile(part, data)
-    await rename(part, file)
-  } catch (error) {
-    await rm(part, { force: true })
-    throw error
-  }
 }

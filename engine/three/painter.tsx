@@ -5,7 +5,7 @@ import { useTimelinePosition } from "../timeline/frame/use-current-frame.ts"
 import { useVideoConfig } from "../timeline/frame/use-video-config.ts"
 
 /** Paints the scene around it: in a render when the frame is otherwise complete, in a player whenever the frame changes. */
-export function Painter({ children }: { children: ReactNode }) {
+export function Painter({ onReady, children }: { onReady(): void; children: ReactNode }) {
   const host = useContext(MediaContext)
   const seconds = useTimelinePosition() / useVideoConfig().fps
   const get = useThree(state => state.get)
@@ -29,6 +29,7 @@ export function Painter({ children }: { children: ReactNode }) {
       }),
     [finish, get, seconds],
   )
+  useLayoutEffect(onReady, [onReady])
   return children
 }
 

@@ -1,6 +1,7 @@
 import { Canvas, type CanvasProps } from "@react-three/fiber"
-import { Suspense, useContext, useLayoutEffect, useState } from "react"
+import { Suspense, useCallback, useContext, useLayoutEffect, useRef, useState } from "react"
 import { MediaContext } from "../timeline/contexts/media-context.ts"
+import { continueRender, delayRender } from "../timeline/delay/delays.ts"
 import { Held } from "../timeline/film/held.tsx"
 import { useCurrentFrame } from "../timeline/frame/use-current-frame.ts"
 import { createMeasure } from "./measure.ts"
@@ -21,16 +22,34 @@ export function ThreeCanvas({ width, height, style, gl, children, ...rest }: Thr
     if (width && height) measure.again()
   }, [measure, width, height])
 
+  const onReady = useFirstScene(measure.isVisible)
+
   const mode: Partial<CanvasProps> = isDrawn
     ? { frameloop: "never", dpr: window.devicePixelRatio, gl: keepsPicture(gl) }
     : { frameloop: "demand", gl }
   return (
     <Canvas {...mode} {...rest} resize={measure.options} style={{ width, height, ...style }}>
       <Suspense fallback={<Held />}>
-        <Painter>{children}</Painter>
+        <Painter onReady={onReady}>{children}</Painter>
       </Suspense>
     </Canvas>
   )
+}
+
+/** Holds the frame until the scene stands, which is set up a while after its canvas. What is not shown never has one. */
+function useFirstScene(isVisible: () => boolean): () => void {
+  const isReady = useRef(false)
+  const release = useRef(() => {})
+  useLayoutEffect(() => {
+    if (isReady.current || !isVisible()) return
+    const handle = delayRender("a 3D scene that is being set up")
+    release.current = () => continueRender(handle)
+    return release.current
+  }, [isVisible])
+  return useCallback(() => {
+    isReady.current = true
+    release.current()
+  }, [])
 }
 
 /** The picture must outlast the moment in which it was drawn: the frame is taken later. */

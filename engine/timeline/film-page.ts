@@ -43,6 +43,8 @@ export type FilmPageSetup = {
   inputProps: Record<string, unknown>
   /** How long a frame may be delayed when the delay names no time of its own. */
   timeoutInMilliseconds: number
+  /** Answers pictures out of videos that the browser cannot play. */
+  frameProxy?: string
 }
 
 declare global {

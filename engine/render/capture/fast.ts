@@ -14,6 +14,8 @@ const WORLD = "sorvane-capture"
 /** Pictures that may be on their way at once, and one that is being read. */
 const SLOTS = 4
 
+const HELPER_PATIENCE = 10_000
+
 /** WebGL pictures must outlive the moves out of the canvas and back. Harmless if a scene undoes it. */
 const keepWebGl = `if (window === top) {
   const { getContext } = HTMLCanvasElement.prototype
@@ -69,7 +71,11 @@ async function connect(
 ): Promise<Capture> {
   const { page, hold } = opened
   const call: Call = async (expression, userGesture = false) => {
-    const parameters = { expression, contextId: world, awaitPromise: true, returnByValue: true, userGesture }
+    const parameters = {
+      ...{ expression, contextId: world, awaitPromise: true, returnByValue: true, userGesture },
+      // Scene code that runs meanwhile would be let off its policy.
+      allowUnsafeEvalBlockedByCSP: false,
+    }
     const { result, exceptionDetails } = await hold(page.cdp.send("Runtime.evaluate", parameters))
     if (exceptionDetails) throw errorFromException(exceptionDetails)
     return result.value
@@ -81,11 +87,16 @@ async function connect(
   const converters = converted ? { BGR: [...yuvModule("BGR")], RGB: [...yuvModule("RGB")] } : undefined
   const marker = randomBytes(18).toString("hex")
   const worker = { ...size, slots: SLOTS, marker, converters }
-  const helper = await openHelper(browser, call, worker)
+  const helper = await openHelper(browser, call, hold, worker)
 
   const pixels = size.width * size.height * 4
   const bytes = converted ? (pixels * 3) / 8 : pixels
-  const file = await openPixelFile(browser.userDataDir, bytes * SLOTS + pixels + marker.length, marker)
+  const file = await openPixelFile(browser.userDataDir, bytes * SLOTS + pixels + marker.length, marker).catch(
+    async error => {
+      await helper.close()
+      throw error
+    },
+  )
   const drawn = drawnPictures(opened, world)
   const read = async (slot: number, buffer: Buffer) => {
     await file.read(buffer, 0, buffer.length, slot * bytes)
@@ -122,7 +133,6 @@ async function connect(
       const { data } = await hold(shot)
       await call("sorvaneCapture.lower()")
       const count = differingBlocks({ pixels: raw, order: helper.order }, Buffer.from(data, "base64"), size)
-      if (process.env.DEBUG_SHOT) (await import("node:fs")).writeFileSync(`/tmp/eng/shot-${count}.png`, Buffer.from(data, "base64"))
       if (count >= LIKE) throw unfit(`${count} places differ from the browser's own picture`)
     },
     async close() {
@@ -134,7 +144,7 @@ async function connect(
 }
 
 /** The window whose worker draws the pictures. */
-async function openHelper(browser: RenderBrowser, call: Call, options: WorkerOptions) {
+async function openHelper(browser: RenderBrowser, call: Call, hold: OpenFilmPage["hold"], options: WorkerOptions) {
   const hostname = await call("location.hostname")
   if (!["127.0.0.1", "localhost"].includes(hostname)) throw unfit("the film does not come from this computer")
   const worker = `(${helperWorker})(${JSON.stringify(options)})`
@@ -146,7 +156,7 @@ async function openHelper(browser: RenderBrowser, call: Call, options: WorkerOpt
   }
   try {
     await call(`sorvaneCapture.openHelper("${page.url}")`, true)
-    await page.listening
+    await hold(inTime(page.listening))
     const order: "BGR" | "RGB" = await call(`sorvaneCapture.connect("${page.origin}", "${page.key}")`)
     return { order, close: () => close().catch(() => {}) }
   } catch (error) {
@@ -155,6 +165,15 @@ async function openHelper(browser: RenderBrowser, call: Call, options: WorkerOpt
   } finally {
     page.close()
   }
+}
+
+/** Whoever guards the browser's windows may have closed it. */
+function inTime(listening: Promise<void>): Promise<void> {
+  let timer: NodeJS.Timeout
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(unfit("the helper window does not load")), HELPER_PATIENCE)
+  })
+  return Promise.race([listening, late]).finally(() => clearTimeout(timer))
 }
 
 /** Tells when the worker has put a picture into its slot. */

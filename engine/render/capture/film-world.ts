@@ -71,6 +71,14 @@ export function filmWorld(width: number, height: number): void {
     return Promise.race([work, late]).finally(() => clearTimeout(timer))
   }
 
+  /** A canvas must not learn what other origins show, so it leaves out what they did not release. */
+  const isWithheld = (element: any, background: string) => {
+    const address: string = element.currentSrc ?? (element.localName === "iframe" ? element.src : "")
+    const addresses = element.crossOrigin ? [] : [address]
+    if (background !== "none") for (const [, url] of background.matchAll(/url\("([^"]+)/g)) addresses.push(url!)
+    return addresses.some(url => /^https?:/.test(url) && new URL(url).origin !== location.origin)
+  }
+
   /** What HTML-in-canvas draws wrongly. */
   const unfit = (): string => {
     if (document.querySelector(":modal,:popover-open")) return "a dialog or popover"
@@ -81,6 +89,7 @@ export function filmWorld(width: number, height: number): void {
     }
     for (const element of root.querySelectorAll("*")) {
       const style = getComputedStyle(element)
+      if (isWithheld(element, style.backgroundImage)) return "a picture or page from another origin"
       if (style.transformStyle === "preserve-3d") {
         const shown = [...element.children].filter(child => child.checkVisibility({ visibilityProperty: true }))
         if (shown.length > 1) return "several elements in one three-dimensional space (preserve-3d)"

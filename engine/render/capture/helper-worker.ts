@@ -31,7 +31,7 @@ export function helperWorker({ width, height, slots, marker, converters }: Worke
   }
 
   const begin = async (canvas: any) => {
-    context = canvas.getContext("2d", { alpha: false })
+    context = canvas.getContext("2d", { alpha: false, willReadFrequently: true })
     const order = await read()
     if (converters) {
       const program = await WebAssembly.instantiate(new Uint8Array(converters[order]), { page: { memory } })

@@ -1,4 +1,4 @@
-import { type FileHandle, open, readdir } from "node:fs/promises"
+import { type FileHandle, open, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
 
 /** Finds the page's private file that ends with the marker; the browser keeps it in its profile under a name of its own. */
@@ -6,8 +6,14 @@ export async function openPixelFile(userDataDir: string, size: number, marker: s
   const folder = join(userDataDir, "Default", "File System")
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   for (const entry of entries.filter(entry => entry.isFile())) {
-    const file = await open(join(entry.parentPath, entry.name)).catch(() => undefined)
-    if (file && (await file.stat()).size === size && (await endOf(file, size, marker.length)) === marker) return file
+    const path = join(entry.parentPath, entry.name)
+    const file = await open(path).catch(() => undefined)
+    if (file && (await file.stat()).size === size && (await endOf(file, size, marker.length)) === marker) {
+      // Both sides have it open and need no name: its space is free as soon as they are done. Systems that do not
+      // remove open files keep it until the profile goes.
+      await rm(path, { force: true }).catch(() => {})
+      return file
+    }
     await file?.close()
   }
   throw new Error("The helper window's pixels are not where they are expected")

@@ -89,7 +89,7 @@ function framesOnDemand({ cdp }: RenderPage, picture: object): ReturnType<Shoot>
     if (isIdle) frame({ noDisplayUpdates: true }).catch(() => {})
   }, FRAME_INTERVAL)
   return {
-    take: async () => { const r = await frame({ screenshot: picture }); console.log(r.screenshotData ? 'data' : 'none', r.hasDamage); return r.screenshotData },
+    take: async () => (await frame({ screenshot: picture })).screenshotData,
     stop: () => clearInterval(timer),
   }
 }

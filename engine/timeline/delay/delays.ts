@@ -35,9 +35,10 @@ export function continueRender(handle: number): void {
 /** Fails the render with this error; outside a render, the page is told of it. */
 export function cancelRender(reason: unknown): void {
   const error = reason instanceof Error ? reason : Error(textOf(reason))
-  if (!renderSetup()) return globalThis.reportError?.(error)
-  failure ??= { error }
-  wake()
+  if (renderSetup()) {
+    failure ??= { error }
+    wake()
+  } else globalThis.reportError?.(error)
 }
 
 /** Whether anything holds the frame; with a handle, only what came after it counts. */

@@ -92,6 +92,8 @@ export function createFilm(RootComponent: ComponentType, host: HTMLElement): Fil
       await fontsLoaded()
       const fonts = countFonts()
       show({ ...stage, timeline: atFrame(config, frame) })
+      // Also at once: an animation that ends while the frame waits could not be brought back.
+      alignAnimations((frame / config.fps) * 1000)
       await comeToRest(drawing)
       // A canvas that was drawn before its font had come is drawn again with it.
       if (countFonts() !== fonts) {

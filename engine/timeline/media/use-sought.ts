@@ -3,8 +3,15 @@ import { cancelRender, continueRender, delayRender } from "../delay/delays.ts"
 import { showAt } from "./show-at.ts"
 import type { Medium } from "./use-medium.ts"
 
-/** While frames are drawn one by one: holds the frame until the video shows its picture of this frame. */
-export function useSought({ host, place, src, patience }: Medium, own: RefObject<HTMLVideoElement | null>): void {
+/**
+ * While frames are drawn one by one: holds the frame until the video shows its picture of this frame. `onFailure` keeps
+ * its identity.
+ */
+export function useSought(
+  { host, place, src, patience }: Medium,
+  own: RefObject<HTMLVideoElement | null>,
+  onFailure: (error: Error) => void = cancelRender,
+): void {
   const seconds = host?.mode === "draw" ? place?.seconds : undefined
   useLayoutEffect(() => {
     const video = own.current
@@ -14,11 +21,11 @@ export function useSought({ host, place, src, patience }: Medium, own: RefObject
     const handle = delayRender(label, { timeoutInMilliseconds: patience })
     showAt(video, seconds, gone.signal).then(
       () => continueRender(handle),
-      error => gone.signal.aborted || cancelRender(error),
+      error => gone.signal.aborted || onFailure(error),
     )
     return () => {
       gone.abort()
       continueRender(handle)
     }
-  }, [seconds, src, patience, own])
+  }, [seconds, src, patience, own, onFailure])
 }

@@ -6,11 +6,16 @@ import { usePlayed } from "./use-played.ts"
 import { useSought } from "./use-sought.ts"
 
 /** A video that shows its picture of the current frame, in a render as in a player. */
-export function Video({ ref, ...props }: VideoProps) {
+export function Video(props: VideoProps) {
+  return <PlainVideo {...props} />
+}
+
+/** `onFailure` hears of a video that a render cannot show, which otherwise fails the frame. */
+export function PlainVideo({ ref, onFailure, ...props }: VideoProps & { onFailure?: (error: Error) => void }) {
   const medium = useMedium("Video", "video", props)
   const [own, attach] = useSharedRef(ref)
   useHeard(medium)
-  useSought(medium, own)
+  useSought(medium, own, onFailure)
   usePlayed(medium, own)
   const { host, place, src, element } = medium
   if (!place) return null
@@ -20,4 +25,3 @@ export function Video({ ref, ...props }: VideoProps) {
 }
 
 export const Html5Video = Video
-export const OffthreadVideo = Video
