@@ -76,11 +76,12 @@ export async function workbenchState(options: StateOptions = {}) {
   }
 }
 
-/** The upload under its real name; nothing when the form had no file. */
+/** The upload under its real name, without the folders it came from; nothing when the form had no file. */
 export function named(file: Upload | undefined): Upload | undefined {
   if (!file) return undefined
-  const originalname = decodeUploadName(file.originalname)
-  if (!isPlainFileName(originalname)) throw refusal("文件名无效", { code: "FILENAME_INVALID" })
+  const originalname = decodeUploadName(file.originalname).split(/[/\\]/).at(-1)!
+  // Most systems allow a colon ("10:30.md"), and whoever stores a file names it anew.
+  if (!isPlainFileName(originalname.replaceAll(":", "_"))) throw refusal("文件名无效", { code: "FILENAME_INVALID" })
   return { path: file.path, originalname }
 }
 

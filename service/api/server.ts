@@ -3,6 +3,7 @@ import { once } from "node:events"
 import { mkdir } from "node:fs/promises"
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
+import { setTimeout as delay } from "node:timers/promises"
 import fastifyMultipart from "@fastify/multipart"
 import fastifyStatic from "@fastify/static"
 import type { FSWatcher } from "chokidar"
@@ -25,6 +26,7 @@ import { cleanupWorkbenchEndpoint, writeWorkbenchEndpoint } from "./workbench-en
 const MAX_JSON_BYTES = 20 * 1024 * 1024
 /** A browser that holds a paused video would keep a closing server open for ever. */
 const CLOSING_MS = 2000
+const LAST_BYTES_MS = 2000
 const JSON_TYPE = "application/json; charset=utf-8"
 const STATE = "GET /api/state"
 const EVENTS = "GET /api/events"
@@ -41,17 +43,26 @@ export function sendResult(reply: FastifyReply, { status, body }: RouteResult) {
   return reply.code(status).type(JSON_TYPE).send(text)
 }
 
-export function handleHttpError(error: unknown, request: FastifyRequest, reply: FastifyReply) {
+export async function handleHttpError(error: any, request: FastifyRequest, reply: FastifyReply): Promise<unknown> {
   if (reply.raw.headersSent) return reply.raw.destroy()
   const { status, body, log } = httpErrorResponse(readable(error), request.url.split("?", 1)[0])
   // A page that left while it was sending is no failure of the service.
   if (log && !request.raw.socket.destroyed) console.error("HTTP 请求失败：", error)
+  if (status === 413) await restOf(request.raw)
+  // The framework's own, such as the length of a file for a range beyond its end.
+  if (error?.headers) reply.headers(error.headers)
   return sendResult(reply, { status, body })
+}
+
+/** A browser that is still sending would see a broken connection in place of the answer. */
+async function restOf(request: IncomingMessage): Promise<void> {
+  request.resume()
+  if (!request.complete) await Promise.race([once(request, "close"), delay(LAST_BYTES_MS)])
 }
 
 /** What the framework says of a request that it could not read, in words for the one who sent it. */
 function readable(error: any): unknown {
-  if (!String(error?.code).startsWith("FST_")) return error
+  if (!String(error?.code).startsWith("FST_") && !error?.expose) return error
   const isTooLarge = error.statusCode === 413
   const message = isTooLarge ? "请求内容不能超过 20 MB" : invalidRequestMessage
   return { status: error.statusCode ?? 400, code: isTooLarge ? "REQUEST_TOO_LARGE" : "INVALID_REQUEST", message }
@@ -77,7 +88,7 @@ async function createApp(handlers: RouteHandlers, streams: Set<ServerResponse>):
       : missingFile(request)
     return sendResult(reply, missing)
   })
-  app.removeContentTypeParser("application/json")
+  app.removeContentTypeParser(["application/json", "text/plain"])
   app.addContentTypeParser("application/json", { parseAs: "string" }, (_, text, done) => {
     try {
       done(null, text === "" ? {} : JSON.parse(text as string))
@@ -142,6 +153,7 @@ function lastValues(query: Record<string, unknown>): Record<string, any> {
 async function streamLines(response: ServerResponse, { stream }: StreamResult): Promise<void> {
   const left = new AbortController()
   response.once("close", () => left.abort())
+  if (response.destroyed) left.abort()
   response.writeHead(200, {
     "Content-Type": "application/x-ndjson; charset=utf-8",
     "Cache-Control": "no-store",

@@ -7,6 +7,7 @@ import { pipeline } from "node:stream/promises"
 import type { FastifyRequest } from "fastify"
 import { uploadsDir } from "../workspace/paths.ts"
 import type { Upload } from "./description-intake.ts"
+import { invalidRequestMessage } from "./route-results.ts"
 
 const MAX_FILE_BYTES = 80 * 1024 * 1024
 const MAX_FIELD_BYTES = 20 * 1024 * 1024
@@ -33,26 +34,35 @@ export async function readForm(request: FastifyRequest, isBatch: boolean, stored
     throwFileSizeLimit: false,
     limits: { fileSize: MAX_FILE_BYTES, fieldSize: MAX_FIELD_BYTES },
   } as never)
-  for await (const part of parts) {
-    if (part.type === "field") {
-      body[part.fieldname] = part.value
-      continue
+  try {
+    for await (const part of parts) {
+      if (part.type === "field") {
+        body[part.fieldname] = part.value
+        continue
+      }
+      // A browser sends a field without a chosen file as a file without a name.
+      const isExpected = part.filename && part.fieldname === (isBatch ? "files" : "file")
+      if (isExpected && files.length === (isBatch ? MAX_BATCH : 1)) {
+        refused ??= failure("LIMIT_FILE_COUNT", 400, isBatch ? "批量投递请选择 2～20 篇文档" : "一次只能上传一个文件")
+      }
+      if (refused || !isExpected) {
+        part.file.resume()
+        continue
+      }
+      const path = await newFile(part.filename, stored)
+      await pipeline(part.file, createWriteStream(path, { flags: "wx" }))
+      files.push({ path, originalname: part.filename })
+      if (part.file.truncated) refused = failure("LIMIT_FILE_SIZE", 413, "文件不能超过 80 MB")
     }
-    if (files.length === (isBatch ? MAX_BATCH : 1)) {
-      refused ??= failure("LIMIT_FILE_COUNT", 400, isBatch ? "批量投递请选择 2～20 篇文档" : "一次只能上传一个文件")
-    }
-    if (refused || part.fieldname !== (isBatch ? "files" : "file")) {
-      part.file.resume()
-      continue
-    }
-    const path = await newFile(part.filename, stored)
-    await pipeline(part.file, createWriteStream(path, { flags: "wx" }))
-    files.push({ path, originalname: part.filename })
-    if (part.file.truncated) refused = failure("LIMIT_FILE_SIZE", 413, "文件不能超过 80 MB")
+  } catch (error) {
+    throw isMalformed(error) ? failure("INVALID_REQUEST", 400, invalidRequestMessage) : error
   }
   if (refused) throw refused
   return { body: { ...body }, file: files[0], files }
 }
+
+/** The parser's own errors have no code, unlike those of files and connections. */
+const isMalformed = (error: any) => error?.name === "Error" && error.code === undefined
 
 async function newFile(name: string, stored: string[]): Promise<string> {
   await mkdir(uploadsDir(), { recursive: true })

@@ -36,7 +36,7 @@ export function silentSceneFrames(scene: Scene, settings: Holds & { fps: number 
   return Math.ceil((seconds! + hold) * settings.fps)
 }
 
-function readingSeconds({ title, bullets, nodes, diagram }: Scene): number {
+function readingSeconds({ title, bullets = [], nodes = [], diagram }: Scene): number {
   const labels = (diagram?.nodes ?? []).map(({ label }) => label)
   const characters = [...[title, ...bullets, ...nodes, ...labels].join("")].length
   return Math.max(SHORTEST_SECONDS, characters / CHARACTERS_PER_SECOND + READING_START)

@@ -114,8 +114,8 @@ export function estimateModels(models: Partial<Models>, workload: Partial<Worklo
   return { phases, estimatedSeconds: totalSeconds(phases) }
 }
 
-export const totalSeconds = (phases: PhaseEstimates): number =>
-  rounded(sum(PHASES.map(phase => phases[phase].seconds)), 2)
+export const totalSeconds = (phases: Partial<PhaseEstimates>): number =>
+  rounded(sum(PHASES.map(phase => phases[phase]?.seconds ?? 0)), 2)
 
 export const emptyEstimates = (): EstimateState => ({ version: 1, updatedAt: null, models: structuredClone(SEEDS) })
 

@@ -9,7 +9,14 @@ import { generateShareCard } from "../render/share-card.ts"
 import { probe } from "../workspace/common.ts"
 import { replaceFile } from "../workspace/replace-file.ts"
 import { filmFrames } from "./film-model.ts"
-import { type FilmRenderer, openFilmRenderer, type RendererCollaborators, renderFilm } from "./film-render.ts"
+import {
+  type FilmRenderer,
+  type OpenedSession,
+  openFilmRenderer,
+  pastStalledScenes,
+  type RendererCollaborators,
+  renderFilm,
+} from "./film-render.ts"
 import type { RunProgress } from "./run-progress.ts"
 import type { RunSettings } from "./run-settings.ts"
 import { buildEvidence, evidenceMarkdown } from "./source-evidence.ts"
@@ -70,7 +77,7 @@ async function drawStills({ withSession, renderStill }: FilmRenderer, project: V
   const { width, height, fps } = project
   const stills = getSceneThumbnailFrames(project)
   await mkdir(folder, { recursive: true })
-  await withSession(async ({ session, shared }) => {
+  const draw = async ({ session, shared }: OpenedSession) => {
     const { inputProps: props } = shared
     const composition = { id: "DocumentVideo", width, height, fps, durationInFrames: filmFrames(project), props }
     for (const { frame, file } of stills) {
@@ -79,7 +86,8 @@ async function drawStills({ withSession, renderStill }: FilmRenderer, project: V
         renderStill({ ...shared, composition, ...picture, onBrowserLog, cancelSignal }),
       )
     }
-  })
+  }
+  await pastStalledScenes(project, () => withSession(draw))
   // An earlier film may have had more scenes.
   const current = new Set(stills.map(({ file }) => file))
   const old = (await readdir(folder)).filter(name => /^scene-\d+\.jpg$/.test(name) && !current.has(name))

@@ -111,30 +111,36 @@ export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
   })
 }
 
-/** A scene whose code does not come back is drawn as a card, and the film is drawn again. */
 async function drawFilm(renderer: FilmRenderer, film: FilmToRender, output: string) {
   let prepared: PreparedFilm | undefined
   try {
-    for (;;) {
-      try {
-        await renderer.withSession(async opened => {
-          prepared ??= await prepareFilm(renderer, film, opened)
-          await drawInto(output, { renderer, film, opened, prepared })
-        })
-        return { segments: prepared!.segments, frames: prepared!.composition.durationInFrames }
-      } catch (error) {
-        if (!blockTimedOutScene(film.project, error)) throw error
-      }
-    }
+    await pastStalledScenes(film.project, () =>
+      renderer.withSession(async opened => {
+        prepared ??= await prepareFilm(renderer, film, opened)
+        await drawInto(output, { renderer, film, opened, prepared })
+      }),
+    )
+    return { segments: prepared!.segments, frames: prepared!.composition.durationInFrames }
   } finally {
     await prepared?.segments.settle(renderer.evidence)
   }
 }
 
-type Opened = Parameters<Parameters<FilmRenderer["withSession"]>[0]>[0]
+/** A scene whose code does not come back is a card from then on, and all is drawn again. */
+export async function pastStalledScenes(project: VideoProject, draw: () => Promise<void>): Promise<void> {
+  for (;;) {
+    try {
+      return await draw()
+    } catch (error) {
+      if (!blockTimedOutScene(project, error)) throw error
+    }
+  }
+}
+
+export type OpenedSession = Parameters<Parameters<FilmRenderer["withSession"]>[0]>[0]
 type PreparedFilm = Awaited<ReturnType<typeof prepareFilm>>
 
-async function prepareFilm(renderer: FilmRenderer, film: FilmToRender, { session, shared }: Opened) {
+async function prepareFilm(renderer: FilmRenderer, film: FilmToRender, { session, shared }: OpenedSession) {
   const { jobId, project, brandOutroRender, progress } = film
   const { selectComposition, renderMedia, renderOutro, chromiumOptions, openSegmentSession } = renderer
   const composition = await session.run(({ onBrowserLog, cancelSignal }) =>
@@ -146,7 +152,7 @@ async function prepareFilm(renderer: FilmRenderer, film: FilmToRender, { session
   return { composition, segments }
 }
 
-type Drawing = { renderer: FilmRenderer; film: FilmToRender; opened: Opened; prepared: PreparedFilm }
+type Drawing = { renderer: FilmRenderer; film: FilmToRender; opened: OpenedSession; prepared: PreparedFilm }
 
 async function drawInto(output: string, { renderer, film, opened, prepared }: Drawing): Promise<void> {
   const { session, shared } = opened

@@ -30,7 +30,7 @@ import { recordEstimate } from "./estimate.ts"
 import { exportFilm, type RendererCollaborators } from "./film-export.ts"
 import { filmFrames, makeFilmModel } from "./film-model.ts"
 import { filmReport } from "./film-report.ts"
-import { captureSources, pictureReady } from "./picture-publish.ts"
+import { captureSources, type PictureSources, pictureReady } from "./picture-publish.ts"
 import { type ProgressListeners, type RunProgress, trackProgress } from "./run-progress.ts"
 import { type RunSettings, runSettings } from "./run-settings.ts"
 import { prepareStoryboard, refreshedImportWarnings } from "./storyboard-check.ts"
@@ -94,7 +94,11 @@ async function runProduction(
   previewTrace("pipeline:start", { jobId: id })
 
   const found = await getJob(id)
-  if (found.sourceVideo) await openVideoFile(found, options)
+  if (found.sourceVideo) {
+    await openVideoFile(found, options)
+    // Such a work is its video: there is nothing more to compile.
+    if (compileOnly && !storyboardOnly) return readStoredJob(id)
+  }
   const { compilationToken } = await beginJobVerification(id, { verify: compileOnly })
   const job = await getJob(id)
   const settings = runSettings(validateSettings(job.settings), options)
@@ -122,10 +126,18 @@ async function openVideoFile(job: JobRecord, { compileOnly = false, storyboardOn
   }
 }
 
-type Story = { board: Storyboard; source: string; settings: RunSettings; warnings: StoryboardDiagnostic[] }
+type Story = {
+  board: Storyboard
+  source: string
+  settings: RunSettings
+  warnings: StoryboardDiagnostic[]
+  sources: PictureSources
+}
 
 async function readStory({ id, jobDir, progress }: Run, job: JobRecord, settings: RunSettings): Promise<Story> {
   await progress.report("extract", stageText("extracting"))
+  // Before anything of it is read: what is edited from here on is not in the picture, or not all of it.
+  const sources = await captureSources(job)
   const source = await readFile(join(jobDir, "source.txt"), "utf8")
   const stored = await readJson(join(jobDir, "storyboard.json"))
   await progress.finish("extract", { inputChars: source.length })
@@ -134,14 +146,14 @@ async function readStory({ id, jobDir, progress }: Run, job: JobRecord, settings
   const { board, settings: implied, warnings } = prepareStoryboard(stored, source, settings)
   await patchJob(id, { importWarnings: refreshedImportWarnings(job.importWarnings ?? [], warnings) })
   await progress.finish("storyboard", { scenes: board.scenes.length })
-  return { board, source, settings: { ...settings, ...implied }, warnings }
+  return { board, source, settings: { ...settings, ...implied }, warnings, sources }
 }
 
 type Picture = Awaited<ReturnType<typeof compilePicture>>
 
 async function compilePicture(run: Run, job: JobRecord, story: Story) {
   const { id, jobDir, options, progress, compilationToken } = run
-  const { board, source, settings } = story
+  const { board, source, settings, sources } = story
   await progress.report("audio", stageText("timing"))
   const forExport = !options.compileOnly
   const { project, warnings } = await makeFilmModel({ jobId: id, board, source, settings, forExport })
@@ -157,7 +169,6 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
       style: jobOutroStyle(job, settings),
     }),
   }
-  const sources = await captureSources(job)
   const sceneCode = await compileSceneCodeProject(project, { jobId: id, jobDir, publicDir: publicDir() })
   const projectFile = join(jobDir, "project.json")
   await writeJson(projectFile, project)
@@ -214,7 +225,7 @@ async function finishCompile(run: Run, picture: Picture): Promise<JobRecord> {
 async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
   const { id, jobDir, options, progress, collaborators, compilationToken } = run
   const { project, board, source, settings, brandOutroRender, publish, report } = picture
-  await publish({})
+  if (!(await publish({}))) return readStoredJob(id)
   const film = { jobId: id, jobDir, project, board, source, settings, brandOutroRender, progress }
   const { warnings, isLimited, ...exported } = await exportFilm(film, collaborators)
   const compiled = report()

@@ -32,7 +32,7 @@ export async function listTemplates(folder = templatesDir()): Promise<Settings[]
 }
 
 async function readTemplate(id: unknown): Promise<Settings> {
-  const missing = new Error(`模板不存在：${id}，请选择当前模板`)
+  const missing = Object.assign(new Error(`模板不存在：${id}，请选择当前模板`), { status: 400 })
   if (typeof id !== "string" || !/^[a-z][a-z0-9-]{0,49}$/.test(id)) throw missing
   try {
     return JSON.parse(await readFile(join(templatesDir(), `${id}.json`), "utf8"))

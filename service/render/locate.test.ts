@@ -151,6 +151,7 @@ test("a phrase is found where it is spoken, however it was typed", () => {
       sentence("Hello world, again!", 1, 3, ["Hello", "world", "again"]),
       sentence("apple is red", 4, 5),
       sentence("海水每天涨落两次，是月亮拉着它走。", 6, 9),
+      sentence("🌊🌊🌊🌊🌊，沙滩", 9, 10),
     ],
   })
   const find = (phrase: string, index = hello) =>
@@ -159,6 +160,7 @@ test("a phrase is found where it is spoken, however it was typed", () => {
   assert.deepEqual(find("world again"), [[1.1, "narration.words", "Hello world, again!", 0.967]])
   assert.deepEqual(find("red apple"), [[4.7, "narration", "…pple is red", 0.85]])
   assert.deepEqual(find("月亮拉着"), [[7.8, "narration", "…每天涨落两次，是月亮拉着它走。", 0.927]])
+  assert.deepEqual(find("沙滩"), [[9, "narration", "…🌊🌊🌊，沙滩", 1]])
   assert.deepEqual(find("，。 !"), [])
 
   const twice = [sentence("潮水涨了", 1, 2), sentence("潮水涨了", 1.03, 2)]

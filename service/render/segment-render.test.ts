@@ -1,7 +1,7 @@
 import assert from "node:assert/strict"
 import { spawn } from "node:child_process"
 import { once } from "node:events"
-import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises"
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, truncate, utimes, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
@@ -85,12 +85,15 @@ else {
     assert.deepEqual([warm.hits, warm.misses, warm.rendered, warm.audio?.hit], [4, 0, [], true])
     assert.deepEqual(await readFile(join(workspace, "warm.mp4")), await readFile(join(workspace, "cold.mp4")))
 
+    const track = (await readdir(segmentsDir())).find(name => name.startsWith("audio-"))!
+    await truncate(join(segmentsDir(), track), (await stat(join(segmentsDir(), track))).size - 100)
     const changed = await compiled({ grey: scene("navy") })
     const mended = await make(changed, "mended.mp4")
     assert.deepEqual(
       mended.rendered.map(({ scenes }) => scenes),
       [["grey"]],
     )
+    assert.equal(mended.audio?.hit, false, "a sound track that was cut off is not used")
     await make(changed, "whole.mp4", true)
     const shown = await framesOf(join(workspace, "mended.mp4"))
     assert.equal(shown, await framesOf(join(workspace, "whole.mp4")))

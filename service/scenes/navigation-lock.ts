@@ -2,8 +2,10 @@
 // page's policy, and pictures of a page that is leaving may never come.
 import type { RenderBrowser } from "../render/electron-renderer.ts"
 
+type Refused = (address: string, sceneId: string | null) => void
+
 /** From now on new pages of the browser go only where `Page.navigate` tells them to. */
-export function lockNavigation(browser: RenderBrowser, onRefused: (address: string) => void): void {
+export function lockNavigation(browser: RenderBrowser, onRefused: Refused): void {
   const { newPage } = browser
   browser.newPage = async () => {
     const page = await newPage()
@@ -14,17 +16,26 @@ export function lockNavigation(browser: RenderBrowser, onRefused: (address: stri
       if (method === "Page.navigate") asked++
       return send(method, params)
     }
-    cdp.on("Fetch.requestPaused", ({ requestId, request }) => {
-      const isAsked = asked > 0
-      if (isAsked) asked--
-      else onRefused(request.url)
-      // An aborted navigation leaves the page as it is.
-      const answer = isAsked
-        ? send("Fetch.continueRequest", { requestId })
-        : send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
-      answer.catch(() => {})
-    })
+
+    const decide = async ({ requestId, request }: { requestId: string; request: { url: string } }) => {
+      if (asked > 0) {
+        asked--
+        await send("Fetch.continueRequest", { requestId })
+        return
+      }
+      // Aborted, it leaves the page as it is.
+      await send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+      const { result } = await send("Runtime.evaluate", ACTIVE_SCENE)
+      onRefused(request.url, typeof result.value === "string" ? result.value : null)
+    }
+    cdp.on("Fetch.requestPaused", paused => void decide(paused).catch(() => {}))
     await send("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document", requestStage: "Request" }] })
     return page
   }
+}
+
+const ACTIVE_SCENE = {
+  expression: "globalThis.__quenlomir?.active",
+  returnByValue: true,
+  allowUnsafeEvalBlockedByCSP: false,
 }

@@ -13,6 +13,7 @@ import {
   openRenderSession,
   openSceneRunner,
   type RenderSession,
+  type SceneEvidence,
   sceneRenderTimeoutMs,
   summarizeSceneRuntime,
   usesWebGl,
@@ -87,14 +88,21 @@ test("scenes that fail are reported and the film goes on", async () => {
     late: "export default ({ frame }) => { if (frame === 7) throw new Error('第七帧'); return null }",
     load: "throw new Error('加载')\nexport default () => null",
     reaching: "export default () => <img src='https://example.com/a.png' alt='' />",
-    calm: CALM,
+    leaving:
+      "export default ({ frame }) => { if (frame === 3) document.location.href = 'https://example.com'; return null }",
   })
   const session = await open(film)
-  await draw(session, film, join(folder, "failing.mp4"))
-  const { errors, termination } = (await session.close())!
+  let evidence: SceneEvidence | null = null
+  try {
+    await draw(session, film, join(folder, "failing.mp4"))
+  } finally {
+    evidence = await session.close()
+  }
+  const { errors, termination } = evidence!
   const found = errors.map(({ sceneId, code, message }) => `${sceneId} ${code} ${message}`)
   assert.deepEqual([...new Set(found)].sort(), [
     "late CODE_SCENE_RENDER_ERROR 第七帧",
+    "leaving CODE_SCENE_PERMISSION_DENIED navigate-to 拒绝 https://example.com/",
     "load CODE_SCENE_LOAD_ERROR 加载",
     "reaching CODE_SCENE_PERMISSION_DENIED img-src 拒绝 https://example.com/a.png",
   ])

@@ -28,19 +28,22 @@ export default ({ frame }) => {
   return null
 }`,
     stuck: "for (;;) {}\nexport default () => null",
+    afterwards: `import { useEffect } from "react"
+export default () => { useEffect(() => void setTimeout(() => { for (;;) {} })); return null }`,
     blocked: "export default () => null",
     last: "export default () => <p>完</p>",
   })
-  film.project.scenes[3].code!.blocked = { code: "CODE_SCENE_TIMEOUT", message: "上次超时" }
+  film.project.scenes[4].code!.blocked = { code: "CODE_SCENE_TIMEOUT", message: "上次超时" }
   const result = await smoke(film)
   const { checkedScenes, runtimeErrors } = result
-  assert.deepEqual([result.ok, result.runtimeChecked, result.sessions.length], [false, false, 4])
+  assert.deepEqual([result.ok, result.runtimeChecked, result.sessions.length], [false, false, 5])
   assert.deepEqual(
     checkedScenes.map(({ sceneId, frame, ok, executed }) => [sceneId, frame, ok, executed]),
     [
       ["calm", 5, true, true],
       ["broken", 5, false, true],
       ["stuck", 5, false, true],
+      ["afterwards", 5, false, true],
       ["blocked", 5, false, false],
       ["last", 5, true, true],
     ],
@@ -49,6 +52,7 @@ export default ({ frame }) => {
     runtimeErrors.map(({ runtimeCode, file, line, column }) => [runtimeCode, file, line, column]),
     [
       ["CODE_SCENE_RENDER_ERROR", "scenes/broken.tsx", 4, 26],
+      ["CODE_SCENE_TIMEOUT", null, null, null],
       ["CODE_SCENE_TIMEOUT", null, null, null],
       ["CODE_SCENE_TIMEOUT", null, null, null],
     ],

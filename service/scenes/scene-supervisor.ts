@@ -67,8 +67,8 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
   const modules = sceneModules(project.scenes)
   const server = await startSceneServer(options)
   const watch = watchScenes(modules)
-  const onNavigation = (address: string) =>
-    watch.report("CODE_SCENE_PERMISSION_DENIED", `navigate-to 拒绝 ${address.slice(0, 120)}`)
+  const onNavigation = (address: string, sceneId: string | null) =>
+    watch.report(sceneId, "CODE_SCENE_PERMISSION_DENIED", `navigate-to 拒绝 ${address.slice(0, 120)}`)
   const session = await openSessionBrowser({ ...options, onNavigation }, server).catch(async error => {
     await server.close()
     throw error
@@ -133,7 +133,7 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
     const scene = watch.openScene()
     if (scene === null) return
     if (!smokeLease) await Promise.race([stopped, delay(limits.stallMs + 1000)]).catch(() => {})
-    watch.report("CODE_SCENE_RENDER_ERROR", "画面所在的页面已崩溃，多半是内存用尽", failure?.sceneId ?? scene)
+    watch.report(failure?.sceneId ?? scene, "CODE_SCENE_RENDER_ERROR", "画面所在的页面已崩溃，多半是内存用尽")
   }
 
   const supervise = async <T>(task: Task<T>): Promise<T> => {

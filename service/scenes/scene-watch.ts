@@ -170,8 +170,8 @@ export function watchScenes(modules: ReadonlyMap<string, string | null>, now = (
     lastScene: () => lastScene,
     reset: () => pages.clear(),
 
-    /** What the page cannot say of itself. Without a scene, it is about the one that was drawn last. */
-    report: (code: string, message: string, sceneId = lastScene) => readError({ sceneId, code, message }),
+    /** What a page cannot say of itself. */
+    report: (sceneId: string | null, code: string, message: string) => readError({ sceneId, code, message }),
 
     /** A scene with unfinished work, if there is one. */
     openScene: () => [...pages.values()].flatMap(({ open }) => [...open.values()])[0]?.sceneId ?? null,

@@ -25,7 +25,7 @@ type OwnGroup = { pgid: number; members: number }
 export type SessionBrowser = Awaited<ReturnType<typeof openSessionBrowser>>
 
 export async function openSessionBrowser(
-  options: SessionBrowserOptions & { onNavigation(address: string): void },
+  options: SessionBrowserOptions & { onNavigation(address: string, sceneId: string | null): void },
   server: SceneServer,
 ) {
   const { smokeLease, externalNetwork = false, onNavigation } = options

@@ -78,11 +78,11 @@ function childrenOf(node: TsxNode): TsxNode[] {
 
 /**
  * The parser recurses natively: some thousand levels of nesting end the whole process, and the tree of a few dense
- * megabytes fills its memory. A level costs a bracket, one of the signs below or a few characters, so a text that is
- * short of them needs no trial.
+ * megabytes fills its memory. What nests so deeply costs one of the signs below for each level; the rest (operators,
+ * members, calls) bears more levels than the length allows. So ordinary sources need no trial.
  */
 function mayBeHeavy(source: string): boolean {
-  return source.length > 20_000 || (source.match(/[([{:=?@]|\bdo\b/g)?.length ?? 0) > 1200
+  return source.length > 60_000 || (source.match(/[([{:=?@]|<(?!\/)|\bdo\b/g)?.length ?? 0) > 2000
 }
 
 const survivors = new Set<string>()

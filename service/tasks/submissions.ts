@@ -1,6 +1,7 @@
 // What reaches beyond one session: requests that may be repeated, works that others produce, and what dead sessions left.
 import { randomUUID } from "node:crypto"
-import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises"
+import { renameSync } from "node:fs"
+import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { dirname } from "node:path"
 import { clearStaleProcessingLock, processingOwnerAlive } from "../production/processing-lock.ts"
 import { withFileLock } from "../workspace/file-lock.ts"
@@ -82,7 +83,7 @@ async function writeRequests(file: string, requests: Requests): Promise<void> {
   const temporary = `${file}.${randomUUID()}.tmp`
   try {
     await writeFile(temporary, JSON.stringify(requests, null, 2), { flag: "wx", flush: true })
-    await rename(temporary, file)
+    renameSync(temporary, file) // at once: not after this process has ended and its lock is another's
   } finally {
     await rm(temporary, { force: true })
   }

@@ -1,6 +1,7 @@
 // The small helpers that nearly every service module uses.
 import { type ChildProcess, spawn } from "node:child_process"
-import { mkdir, open, readFile, rename, rm } from "node:fs/promises"
+import { renameSync } from "node:fs"
+import { mkdir, open, readFile, rm } from "node:fs/promises"
 import path from "node:path"
 import { registerTaskChild } from "../tasks/process-tree.ts"
 import { sha256 } from "./digest.ts"
@@ -193,7 +194,8 @@ export async function writeJson(file: string, value: unknown): Promise<void> {
     } finally {
       await handle.close()
     }
-    await rename(temporary, file)
+    // At once: left to itself it could still happen when this process has ended and its lock is another's.
+    renameSync(temporary, file)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {})
     throw error

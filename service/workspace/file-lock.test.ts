@@ -18,7 +18,8 @@ import { withFileLock, withOwnerLock, withRecoverableFileLock } from "./file-loc
 
 // The file plays the competing holders too.
 const { ROLE, ...environment } = process.env
-if (ROLE) await holdOften(process.argv[2])
+if (ROLE === "holder") await holdOften(process.argv[2])
+else if (ROLE === "leaver") await withFileLock(process.argv[2], () => process.exit())
 else tests()
 
 /** Some holders are killed at work; a lock with an owner on record goes on to the next. */
@@ -37,6 +38,11 @@ async function holdOften(folder: string) {
 function tests() {
   const folder = mkdtempSync(join(tmpdir(), "sorvane-file-lock-"))
   after(() => rmSync(folder, { recursive: true }))
+  const play = (role: string, path: string) => {
+    const env = { ...environment, NODE_TEST_CONTEXT: undefined, ROLE: role }
+    return spawn(process.execPath, [process.argv[1], path], { stdio: ["ignore", "ignore", "inherit"], env })
+  }
+  const ended = (child: ChildProcess) => new Promise(resolve => child.once("exit", resolve))
   const busy = { message: "OWNER_LOCK_BUSY" }
   const nonce = "0b6f6f9e-0d0f-4f0a-9a58-1c1f8f0e9d11"
 
@@ -75,6 +81,12 @@ function tests() {
     for (await first; !isIn; turns++) await write()
     await other
     assert.ok(turns < 10, `${turns} turns`)
+  })
+
+  test("a process that ends in the middle of a transaction takes its lock along", async () => {
+    const lock = join(folder, "left")
+    await ended(play("leaver", lock))
+    await withFileLock(lock, () => assert.ok(existsSync(lock)))
   })
 
   test("an owner lock is busy for as long as its holder may live", async () => {
@@ -148,11 +160,7 @@ function tests() {
   })
 
   test("holders that are killed at work hold nobody up", { timeout: 30_000 }, async () => {
-    const env = { ...environment, NODE_TEST_CONTEXT: undefined, ROLE: "holder" }
-    const play = () =>
-      spawn(process.execPath, [process.argv[1], folder], { stdio: ["ignore", "ignore", "inherit"], env })
-    const ended = (child: ChildProcess) => new Promise(resolve => child.once("exit", resolve))
-    await Promise.all(Array.from({ length: 8 }, play).map(ended))
+    await Promise.all(Array.from({ length: 8 }, () => ended(play("holder", folder))))
     const lines = readFileSync(join(folder, "log"), "utf8").trim().split("\n")
     lines.forEach((line, index) => {
       if (line.endsWith("out")) assert.equal(lines[index - 1], line.replace("out", "in"))

@@ -1,5 +1,6 @@
 // Locks between processes that share nothing but a local file system. None of them may be taken again by its holder.
 import { randomUUID } from "node:crypto"
+import { mkdirSync, rmSync } from "node:fs"
 import { link, lstat, mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
@@ -20,7 +21,7 @@ export async function withFileLock<T>(lock: string, action: () => Promise<T> | T
   const deadline = performance.now() + TIMEOUT_MS
   // Whoever writes again and again would otherwise hold the lock nearly all the time, and the others give up.
   if (wanted.delete(lock)) await delay(RETRY_MS)
-  while (!(await createFolder(lock))) {
+  while (!take(lock)) {
     wanted.add(lock)
     if (performance.now() >= deadline) throw new Error("任务数据正在写入或上次写入被中断，请稍后重试并检查写入锁")
     await delay(RETRY_MS)
@@ -28,18 +29,35 @@ export async function withFileLock<T>(lock: string, action: () => Promise<T> | T
   try {
     return await action()
   } finally {
-    await rm(lock, { recursive: true, force: true })
+    release(lock)
   }
 }
 
-async function createFolder(folder: string): Promise<boolean> {
+/**
+ * The folder locks of this process. A process that is told to end often does so in the middle of a transaction, which
+ * is over then: only one that is killed leaves its lock. Taken and released at once, so that this set is always true.
+ */
+const held = new Set<string>()
+
+function take(lock: string): boolean {
   try {
-    await mkdir(folder)
-    return true
+    mkdirSync(lock)
   } catch (error) {
     if (isCode(error, "EEXIST")) return false
     throw error
   }
+  if (!process.listeners("exit").includes(releaseAll)) process.on("exit", releaseAll)
+  held.add(lock)
+  return true
+}
+
+function release(lock: string): void {
+  held.delete(lock)
+  rmSync(lock, { recursive: true, force: true })
+}
+
+function releaseAll(): void {
+  for (const lock of held) release(lock)
 }
 
 /** For long operations that may be killed: the holder is on record, and one that is provably dead is replaced. */

@@ -120,6 +120,7 @@ test("real changes arrive, also in works that come, go and come again", async t 
     write("old", "job.json", { turn })
     await delay(100)
   }
+  await delay(500)
   await hear("job-updated old")
   for (let round = 0; round < 3; round++) {
     write("new", "review.json", { round })

@@ -1,15 +1,16 @@
 // A work is a folder, and its job.json the one truth about its state. Every read goes to the disk: any number of
 // processes share these records, and nothing but the disk tells them apart from yesterday's.
-import { type Dirent, existsSync, type Stats } from "node:fs"
-import { access, mkdir, readdir, stat } from "node:fs/promises"
-import { basename, dirname, join } from "node:path"
+import { type Dirent, existsSync, readFileSync, type Stats } from "node:fs"
+import { access, mkdir, readdir, readFile, stat } from "node:fs/promises"
+import { join } from "node:path"
+import { setImmediate } from "node:timers/promises"
 import type { VideoSettings } from "../../contracts/settings.ts"
 import { environmentFailure } from "../api/environment-errors.ts"
 import { rendererCrashFailure, stageKeyForText, stageParamsForText } from "../api/ui-text-codes.ts"
 import { normalizeVoiceSettings, REMOVED_VOICE_NOTICE } from "../narration/voice-settings.ts"
 import { processingOwnerAlive } from "../production/processing-lock.ts"
 import { currentProcessOwner, ownerAlive, type ProcessIdentity, readProcessRecord } from "../tasks/process-tree.ts"
-import { readJson, writeJson } from "./common.ts"
+import { writeJson } from "./common.ts"
 import { withFileLock } from "./file-lock.ts"
 import { safeId } from "./ids.ts"
 import { jobsDir, resolveJobInput } from "./paths.ts"
@@ -41,6 +42,7 @@ export const jobPath = (id: string) => join(jobsDir(), safeId(id))
 const recordFile = (id: string) => join(jobPath(id), "job.json")
 
 const READS_AT_ONCE = 32
+const READING_TURN_MS = 10
 
 const isActive = (status: JobStatus) => status === "queued" || status === "running"
 
@@ -49,14 +51,16 @@ export async function readStoredJob(id: string): Promise<JobRecord> {
 }
 
 async function readRecord(id: string): Promise<JobRecord> {
-  const file = recordFile(id)
-  let job: JobRecord
   try {
-    job = await readJson(file)
+    return parseRecord(await readFile(recordFile(id), "utf8"))
   } catch (cause) {
     if ((cause as NodeJS.ErrnoException).code !== "ENOENT") throw cause
     throw Object.assign(new Error("作品不存在", { cause }), { code: "JOB_NOT_FOUND", status: 404 })
   }
+}
+
+function parseRecord(text: string): JobRecord {
+  const job = JSON.parse(text)
   if (typeof job !== "object" || job === null || Array.isArray(job)) throw new Error("任务记录格式无效")
   return job
 }
@@ -112,7 +116,24 @@ async function restartAction(job: JobRecord) {
 }
 
 /** Every open page asks for all works every two seconds: what did not change since is neither read nor parsed again. */
-const listedRecord = rememberFiles(async file => freeze(await readStoredJob(basename(dirname(file)))))
+const listedRecord = rememberFiles(async file => {
+  await othersTurn()
+  // Synchronous: on a busy machine a thousand small files take a fraction of the time.
+  return freeze(corrected(parseRecord(readFileSync(file, "utf8"))))
+})
+
+let turnEnd = 0
+let pause: Promise<void> | undefined
+
+/** After every few milliseconds of reading, whatever else the process has to do goes first. */
+function othersTurn(): Promise<void> | undefined {
+  if (performance.now() < turnEnd) return undefined
+  pause ??= setImmediate().then(() => {
+    turnEnd = performance.now() + READING_TURN_MS
+    pause = undefined
+  })
+  return pause
+}
 
 function freeze<T>(value: T): T {
   if (typeof value === "object" && value !== null && !Object.isFrozen(value)) {
@@ -169,8 +190,7 @@ async function listedJob(entry: Dirent): Promise<JobRecord | undefined> {
     return job
   } catch (error) {
     // Films and other outputs lie here too: a folder without a record is not a work.
-    const isMissing = (error as { code?: string }).code === "JOB_NOT_FOUND"
-    if (isMissing || !existsSync(join(jobsDir(), id, "job.json"))) return undefined
+    if (!existsSync(join(jobsDir(), id, "job.json"))) return undefined
     tellDamage(id, error)
     const changed = await statFolder(id)
     return changed && damagedJob(id, changed.mtime.toISOString())
@@ -305,7 +325,7 @@ export async function failJob(id: string, message: string, cause?: unknown): Pro
 export async function requestStoryboardStop(id: string, attemptId: string): Promise<{ requested: boolean }> {
   const { status, storyboardWait } = await getJob(id)
   const requested =
-    status === "running" && storyboardWait?.attemptId === attemptId && storyboardWait.warningAt <= Date.now()
+    status === "running" && storyboardWait?.attemptId === attemptId && storyboardWait?.warningAt <= Date.now()
   if (requested) await patchJob(id, { storyboardStopRequested: attemptId })
   return { requested }
 }

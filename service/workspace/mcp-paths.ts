@@ -7,10 +7,11 @@ export interface InputError extends Error {
   code: string
   /** The caller's field that held the bad value. */
   path: string
+  status: number
 }
 
 export function inputError(code: string, message: string, field = ""): InputError {
-  return Object.assign(new Error(message), { code, path: field })
+  return Object.assign(new Error(message), { code, path: field, status: 400 })
 }
 
 export function isPathInside(base: string, file: string, pathApi: path.PlatformPath = path): boolean {
