@@ -128,6 +128,18 @@ test("what is shown follows the narration and the props", () => {
     ["zoom-scale", {}, { starts: [3], at: 3.3 }, /font-weight="900">02 /g, 1],
     ["zoom-scale", { levels: ["城市", " ", "门"] }, {}, />0[123] \/ (城市|段落|门)</g, 3],
     ["zoom-scale", { levels: ["城市", "街道"] }, {}, />0[123] \/ (整首|段落|音符)</g, 3],
+    ["ink-wash", {}, { starts: [1], at: 1.4 }, /cx="780"[^>]* opacity="0"/g, 2],
+    ["ink-wash", {}, { starts: [1], at: 1.6 }, /cx="780"[^>]* opacity="0"/g, 0],
+    ["ink-wash", { seal: "远山高" }, {}, />远山<|>远山高</g, 1],
+    ["ink-brush-title", { text: "春江花月夜" }, {}, /font-size="900"/g, 4],
+    ["ink-brush-title", {}, { starts: [3], at: 2.9 }, /font-size="900"/g, 0],
+    ["ink-brush-title", {}, { starts: [3], at: 3.1 }, /font-size="900"/g, 2],
+    ["ink-brush-title", { text: " ", seal: " " }, {}, />[山水清音]</g, 2],
+    ["ink-poem-painting", { poem: "一二三四五六七八九十，1甲“乙”；丙。丁、戊" }, {}, /font-size="46"/g, 12],
+    ["ink-poem-painting", { poem: "一句" }, { starts: [1, 5], at: 2.9 }, />[一句]<\/text>/g, 1],
+    ["ink-poem-painting", { poem: "一句" }, { starts: [1, 5], at: 3.1 }, />[一句]<\/text>/g, 2],
+    ["ink-poem-painting", { painting: "hills", palette: "rice" }, {}, /stop-color="#6A665C"/g, 3],
+    ["ink-poem-painting", { painting: "hills", palette: "night" }, {}, /stop-color="#9B968B"/g, 3],
   ]
   for (const [module, params, moment, pattern, count] of cases) {
     const found = draw(module, params as Record<string, unknown>, moment).match(pattern) ?? []

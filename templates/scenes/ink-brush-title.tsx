@@ -66,6 +66,7 @@ export default function InkBrushTitle(input: SceneInput) {
   const title = [...(word(params.text, "山水", 4) || "山水")]
   const seal = [...word(params.seal, "清音", 4)]
   const subtitle = word(params.subtitle, "", 24)
+  const subtitleEms = [...subtitle].reduce((ems, character) => ems + 0.62 + (character > "\u2e7f" ? 1 : 0.7), 0)
   const n = title.length
 
   const portrait = aspect === "portrait"
@@ -179,7 +180,7 @@ export default function InkBrushTitle(input: SceneInput) {
             textAnchor="middle"
             fontFamily='"Avenir Next", "Helvetica Neue", "PingFang SC", sans-serif'
             fontWeight={500}
-            fontSize={30}
+            fontSize={Math.min(30, (VW - 60) / subtitleEms)}
             letterSpacing="0.62em"
             fill={muted}
             opacity={seg(t, sealAt + 0.3, 0.5)}
@@ -338,8 +339,8 @@ function paint(shapes: SVGGElement | null, margin: number, scale: number) {
   if (!shapes || !frame || !canvas) return
   shapes.style.display = ""
   frame.setAttribute("width", "0")
-  // Where a unit takes more than one pixel, the shapes themselves are sharper.
-  if (devicePixelRatio > 1) return
+  // Enlarged bitmaps are less sharp than shapes, and reduced ones not equal to the pixel in every drawing.
+  if (devicePixelRatio !== 1) return
   const box = shapes.getBBox()
   const x = Math.floor(box.x - margin)
   const y = Math.floor(box.y - margin)
@@ -598,9 +599,9 @@ type Plan = {
 const HAND: Record<string, { paths: string[]; w: number; times: [number, number][] }> = {
   澄: {
     paths: [
-      "M120 150Q330 210 190 330Q60 420 260 480L130 860",
-      "M360 180Q640 120 470 400Q700 60 930 420",
-      "M420 500Q980 440 600 700Q300 900 950 850",
+      "M90 120Q300 220 130 380Q380 420 130 880",
+      "M350 190L560 190Q520 330 330 470Q640 -60 940 430",
+      "M400 470Q960 440 640 660Q280 860 960 860",
     ],
     w: 112,
     times: [
@@ -839,14 +840,12 @@ function Glyph({ id, k, ch, x, y, size, t, plan, fill, bleed = 0.32 }: GlyphProp
           {settle > 0 && <rect x={-300} y={-300} width={1600} height={1600} fill="#FFFFFF" opacity={settle} />}
         </mask>
       )}
-      {wet > 0 && (
-        <g mask={mask}>
+      <g mask={mask}>
+        {wet > 0 && (
           <g opacity={bleed * wet}>
             <Character ch={ch} fill={fill} filter={`url(#${k}gbleed)`} />
           </g>
-        </g>
-      )}
-      <g mask={mask}>
+        )}
         <Character ch={ch} fill={fill} filter={`url(#${k}dry)`} />
       </g>
     </g>

@@ -715,8 +715,8 @@ function paintOnce(shapes: SVGGElement | null, margin: number) {
   if (!shapes || !frame || !canvas) return
   shapes.style.display = ""
   frame.setAttribute("width", "0")
-  // Where a unit takes more than one pixel, the shapes themselves are sharper.
-  if (devicePixelRatio > 1) return
+  // Enlarged bitmaps are less sharp than shapes, and reduced ones not equal to the pixel in every drawing.
+  if (devicePixelRatio !== 1) return
   const box = shapes.getBBox()
   const x = Math.floor(box.x - margin)
   const y = Math.floor(box.y - margin)
