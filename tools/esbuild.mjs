@@ -21,24 +21,6 @@ export function sources(test) {
   return found.sort()
 }
 
-// BEGIN unbuilt (goes when every room stands)
-import { existsSync } from "node:fs"
-import { resolve } from "node:path"
-
-const unbuilt = {
-  name: "unbuilt",
-  setup(b) {
-    b.onResolve({ filter: /^\.\.?\// }, args => {
-      const path = resolve(args.resolveDir, args.path)
-      return existsSync(path) ? undefined : { path, namespace: "unbuilt" }
-    })
-    b.onLoad({ filter: /.*/, namespace: "unbuilt" }, args => ({
-      contents: `module.exports = new Proxy({}, { get: (_, name) => name === "__esModule" ? true : () => { throw Error("not built yet: " + String(name) + " of ${args.path}") } })`,
-    }))
-  },
-}
-// END unbuilt
-
 export function buildNode(entryPoints, outdir, options = {}) {
   return build({
     absWorkingDir: ROOT,
@@ -56,7 +38,6 @@ export function buildNode(entryPoints, outdir, options = {}) {
     jsx: "automatic",
     sourcemap: "linked",
     logLevel: "warning",
-    plugins: [unbuilt],
     ...options,
   })
 }

@@ -10,7 +10,13 @@ export async function main(): Promise<number> {
   const isExample = ({ title, originalName }: { title?: string; originalName?: string }) =>
     title === storyboard.title && originalName === `${storyboard.title}.txt`
   const work = (await listJobs()).find(isExample) ?? (await createWork({ storyboard, codeDir: null }))
-  const { text } = await exportWork(work.id)
-  console.log(text)
-  return 0
+  try {
+    const { text } = await exportWork(work.id)
+    console.log(text)
+    return 0
+  } catch (error) {
+    console.error((error as Error).message)
+    // Ctrl-C has set its own.
+    return Number(process.exitCode ?? 1)
+  }
 }

@@ -5,7 +5,6 @@ const programs: Record<string, () => Promise<Program>> = {
   bench: () => import("./bench.ts"),
   "brand-icons": () => import("./brand-icons.ts"),
   "build-icons": () => import("./build-icons.ts"),
-  "demo-film": () => import("./demo-film.ts"),
   "dev-data-migrate": () => import("./dev-data-migrate.ts"),
   "draw-template": () => import("./draw-template.ts"),
   "example-film": () => import("./example-film.ts"),

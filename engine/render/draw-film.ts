@@ -1,7 +1,7 @@
 import { availableParallelism } from "node:os"
 import { join } from "node:path"
 import type { FilmPage, SoundUse } from "../timeline/film-page.ts"
-import type { Capture, Way } from "./capture/capture.ts"
+import { type Capture, isUnfit, type Way } from "./capture/capture.ts"
 import { drawRange } from "./draw-range.ts"
 import { type EncoderOptions, openEncoder } from "./encoder.ts"
 import { openFilmPage } from "./film-page.ts"
@@ -56,6 +56,9 @@ export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<Dra
   const samples = sampledFrames(job)
   const stop = new AbortController()
   const signal = AbortSignal.any([job.signal, stop.signal])
+  // Who watches the pages' lines would take a frame that is never ended for a scene that hangs.
+  const stopBetweenFrames = new AbortController()
+  const betweenFrames = AbortSignal.any([signal, stopBetweenFrames.signal])
   let rendered = 0
 
   const drawPart = async (range: Range, index: number) => {
@@ -68,7 +71,7 @@ export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<Dra
         film.sounds[frame - first] = sounds
         job.onFrames(++rendered)
       }
-      await drawRange({ ...range, film: page.film, capture, encoder, samples, signal, onFrame })
+      await drawRange({ ...range, film: page.film, capture, encoder, samples, signal: betweenFrames, onFrame })
     } finally {
       await page.close()
     }
@@ -84,7 +87,9 @@ export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<Dra
   }
 
   // The first failure ends the other parts, and is the one that counts.
-  await Promise.all(ranges.map((range, index) => drawPart(range, index).catch(error => stop.abort(error))))
+  const fail = (error: unknown) => (isUnfit(error) ? stopBetweenFrames : stop).abort(error)
+  await Promise.all(ranges.map((range, index) => drawPart(range, index).catch(fail)))
+  if (betweenFrames.aborted) stop.abort(betweenFrames.reason)
   signal.throwIfAborted()
   return film
 }

@@ -13,6 +13,7 @@ export type DrawOptions = Range & {
   encoder?: Encoder
   /** Frames whose pictures are compared with the browser's own. */
   samples: Set<number>
+  /** Looked at between the frames. */
   signal: AbortSignal
   onFrame(frame: number, sounds: SoundUse[]): void
 }

@@ -11,9 +11,9 @@ import { getInputProps } from "../input-props.ts"
 import { alignAnimations } from "./animations.ts"
 import { countFonts, fontsLoaded } from "./fonts.ts"
 import { comeToRest, type Drawing } from "./rest.ts"
-import { isSelfDrawn, watchDrawing } from "./self-drawn.ts"
 import { soundList } from "./sounds.ts"
 import { atFrame, createStage, type Stage, StageContext, StagePicture } from "./stage.tsx"
+import { standInForVideos } from "./stand-ins.ts"
 
 /** Draws the compositions of a root component, frame by frame, into `host`. */
 export function createFilm(RootComponent: ComponentType, host: HTMLElement): FilmPage {
@@ -44,11 +44,13 @@ export function createFilm(RootComponent: ComponentType, host: HTMLElement): Fil
 
   let stage: Stage | null = null
   let isMounted = false
+  let bringVideosBack = () => {}
   // What the page's modules hold while they load is often let go by the first picture, which comes later.
   const loading = latestDelay()
-  watchDrawing()
 
   function show(next: Stage | null) {
+    bringVideosBack()
+    bringVideosBack = () => {}
     stage = next
     isMounted = true
     flushSync(() =>
@@ -86,7 +88,6 @@ export function createFilm(RootComponent: ComponentType, host: HTMLElement): Fil
   async function draw(frame: number): Promise<DrawnFrame> {
     if (!stage) throw Error("No composition is open")
     if (!Number.isInteger(frame)) throw TypeError(`A frame is a whole number, not ${frame}`)
-    isSelfDrawn()
     const { config } = stage
     try {
       await fontsLoaded()
@@ -101,6 +102,7 @@ export function createFilm(RootComponent: ComponentType, host: HTMLElement): Fil
         await comeToRest(drawing)
       }
       alignAnimations((frame / config.fps) * 1000)
+      bringVideosBack = standInForVideos(container)
       return { sounds: sounds.heard() }
     } catch (error) {
       // The next frame starts with fresh components, as if this one had never been asked for.

@@ -1,5 +1,4 @@
 import { turn } from "../film/idle.ts"
-import { isSelfDrawn } from "../film/self-drawn.ts"
 import { mediaError } from "./medium-length.ts"
 
 /**
@@ -8,56 +7,51 @@ import { mediaError } from "./medium-length.ts"
  */
 const INSIDE = 0.00055
 
-/** How long a picture may take from the decoder to the page, in milliseconds. */
-const UNDER_WAY = 100
+/** How long a picture may take from the decoder to the element, in milliseconds. */
+const UNDER_WAY = 500
+/** The same when the element shows another one already, which says that it lasts less long than it does. */
+const SURELY_THERE = 100
 
-/** How long the screen may take to show a new element's picture; one that lies outside the frame is never shown. */
-const ON_SCREEN = 150
-
-const shown = new WeakSet<HTMLVideoElement>()
-
-/** Resolves when the video shows the picture of this second; beyond its end, the last one. */
+/** Resolves when the video has the picture of this second; beyond its end, the last one. */
 export async function showAt(video: HTMLVideoElement, seconds: number, signal: AbortSignal): Promise<void> {
   await ready(video, "loadedmetadata", () => video.readyState >= 1, signal)
-  const isNew = !shown.has(video)
-  const screen = isNew && isSelfDrawn() ? onScreen(video) : undefined
   const target = Math.min(seconds + INSIDE, video.duration || Infinity)
+  const before = pictureOf(video)
   // Seeking is slow, and a film often has more frames than its video has pictures.
-  if (!isNew && holds(video, target)) return
-  if (Math.abs(video.currentTime - target) > 1e-6) await seek(video, target, signal)
+  if (isAt(before, target)) return
+  if (Math.abs(video.currentTime - target) > 1e-6) {
+    video.currentTime = target
+    await ready(video, "seeked", () => !video.seeking, signal)
+  }
   await ready(video, "loadeddata", () => video.readyState >= 2, signal)
-  if (!isNew) return
-  // The first picture of a new element may get lost on its way to the screen. One that follows it never does.
-  await screen
-  await seek(video, target - INSIDE / 10, signal)
-  shown.add(video)
-}
 
-async function seek(video: HTMLVideoElement, seconds: number, signal: AbortSignal): Promise<void> {
-  video.currentTime = seconds
-  await ready(video, "seeked", () => !video.seeking, signal)
-  // The event comes a moment before the picture.
+  // The events come a moment before the picture.
   const start = performance.now()
-  while (!holds(video, seconds) && !signal.aborted && performance.now() - start < UNDER_WAY) await turn()
-}
-
-/** Whether the picture that the element has now is the one of this second. */
-function holds(video: HTMLVideoElement, seconds: number): boolean {
-  try {
-    const picture = new VideoFrame(video)
-    picture.close()
-    const microseconds = Math.round(seconds * 1e6)
-    return picture.timestamp <= microseconds && microseconds < picture.timestamp + (picture.duration ?? 0)
-  } catch {
-    return false
+  for (;;) {
+    const picture = pictureOf(video)
+    const patience = picture?.from === before?.from ? UNDER_WAY : SURELY_THERE
+    if (isAt(picture, target) || signal.aborted || performance.now() - start > patience) return
+    await turn()
   }
 }
 
-function onScreen(video: HTMLVideoElement): Promise<void> {
-  return new Promise(resolve => {
-    video.requestVideoFrameCallback(() => resolve())
-    setTimeout(resolve, ON_SCREEN)
-  })
+type Picture = { from: number; to: number }
+
+/** When the picture that the element has now begins and ends, in microseconds. */
+function pictureOf(video: HTMLVideoElement): Picture | undefined {
+  try {
+    const frame = new VideoFrame(video)
+    const { timestamp, duration } = frame
+    frame.close()
+    return { from: timestamp, to: timestamp + (duration ?? 0) }
+  } catch {
+    return undefined
+  }
+}
+
+function isAt(picture: Picture | undefined, seconds: number): boolean {
+  const microseconds = Math.round(seconds * 1e6)
+  return !!picture && picture.from <= microseconds && microseconds < picture.to
 }
 
 function ready(video: HTMLVideoElement, event: string, isReady: () => boolean, signal: AbortSignal): Promise<void> {
