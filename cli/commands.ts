@@ -5,6 +5,7 @@ type Options = Record<string, string | boolean | undefined>
 type Answer = { body: Record<string, unknown>; text: string }
 
 export interface Command {
+  /** In angle brackets what has to be given, in square ones what may be; other words stand as they are. */
   operands: string[]
   options?: ParseArgsConfig["options"]
   about: string
@@ -42,9 +43,8 @@ export const COMMANDS: Record<string, Command> = {
   template: {
     operands: ["register", "<目录>"],
     options: { preview: flag },
-    about: "把工作区里的幕模板目录登记为工作区模板。",
-    run: async ([action, folder = ""], { preview }) => {
-      if (action !== "register") throw new Error("使用 sorvane template register <目录>。")
+    about: "把工作区里的幕模板目录登记为工作区模板。（--preview 还没有实现）",
+    run: async ([, folder = ""], { preview }) => {
       if (preview) throw notThere("template register --preview")
       return (await import("./register-template.ts")).registerTemplate(folder)
     },
@@ -54,23 +54,21 @@ export const COMMANDS: Record<string, Command> = {
     about: "列出本机的可选能力和安装步骤。",
     run: async () => (await import("./list-capabilities.ts")).listCapabilities(),
   },
-  open: later(["<作品路径或编号>"], { at: text, app: flag, entry: text }, "在桌面应用里打开作品并定位到某一秒。"),
-  review: later(["<作品路径或编号>"], {}, "打印作品的批注。"),
-  mcp: later([], {}, "为智能体提供 MCP 服务。"),
-  gaps: later(["list|export|resolve", "[文件或编号]"], {}, "查看、导出和处理能力缺口。"),
+  open: later("open", ["<作品路径或编号>"], "在桌面应用里打开作品并定位到某一秒。", {
+    at: text,
+    app: flag,
+    entry: text,
+  }),
+  review: later("review", ["<作品路径或编号>"], "打印作品的批注。"),
+  mcp: later("mcp", [], "为智能体提供 MCP 服务。"),
+  gaps: later("gaps", ["<list|export|resolve>", "[文件或编号]"], "查看、导出和处理能力缺口。"),
 }
 
-function later(operands: string[], options: Command["options"], about: string): Command {
-  const command: Command = {
-    operands,
-    options,
-    about: `${about}（还没有实现）`,
-    run: async () => {
-      const [name = ""] = Object.entries(COMMANDS).find(([, candidate]) => candidate === command) ?? []
-      throw notThere(name)
-    },
+function later(name: string, operands: string[], about: string, options?: Command["options"]): Command {
+  const run = async () => {
+    throw notThere(name)
   }
-  return command
+  return { operands, options, about: `${about}（还没有实现）`, run }
 }
 
 function notThere(name: string): Error {

@@ -6,12 +6,13 @@ import { isSceneCode } from "../service/scenes/scene-code.ts"
 import { readJson } from "../service/workspace/common.ts"
 import { type JobRecord, jobPath } from "../service/workspace/job-store.ts"
 import { inputError } from "../service/workspace/mcp-paths.ts"
-import { runProduction } from "./run-production.ts"
+import { refuseWhileProducing, runProduction } from "./run-production.ts"
 import { namedFile, namedFolder } from "./workspace-file.ts"
 
 type Files = { storyboard: string; codeDir?: string; source?: string; settings?: string }
 
 export async function importStoryboard(files: Files) {
+  await refuseWhileProducing()
   const work = await createWork({
     storyboard: await readRecord(files.storyboard, "storyboard"),
     settings: files.settings === undefined ? undefined : await readRecord(files.settings, "settings"),

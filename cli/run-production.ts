@@ -1,32 +1,57 @@
-// A production in this process, with its progress on the terminal.
+// A production as any session makes it: in a process of its own, which a terminal's Ctrl-C reaches only through here.
+import { setTimeout as delay } from "node:timers/promises"
+import { processingOwnerAlive } from "../service/production/processing-lock.ts"
+import { jobService } from "../service/tasks/job-service.ts"
+import { getJob, type JobRecord } from "../service/workspace/job-store.ts"
 
-import { produce } from "../service/production/pipeline.ts"
-import { exclusive } from "../service/production/processing-lock.ts"
-import { failJob, type JobRecord } from "../service/workspace/job-store.ts"
+const SIGNALS = { SIGINT: 130, SIGTERM: 143, SIGHUP: 129 }
+const LOOK_EVERY_MS = 50
 
-type Progress = { message: string; progress: { percent: number } }
+/** Asked first: a work must be neither made in vain nor count as failed because another one is being produced. */
+export async function refuseWhileProducing(): Promise<void> {
+  if (await processingOwnerAlive()) throw new Error("另一个本地进程正在制作视频，请等待完成后重试")
+}
 
-export async function runProduction(id: string, options: { compileOnly?: boolean }): Promise<JobRecord> {
-  const interrupted = (signal: NodeJS.Signals) => {
-    const leave = () => process.exit(signal === "SIGINT" ? 130 : 143)
-    failJob(id, "制作已中断。已有分镜和产物已保留，可以重新开始。").then(leave, leave)
-  }
+export async function runProduction(id: string, { compileOnly = false } = {}): Promise<JobRecord> {
+  await jobService.recoverInterruptedTasks()
+  await refuseWhileProducing()
+
   const line = progressLine()
-  process.once("SIGINT", interrupted).once("SIGTERM", interrupted)
+  const unsubscribe = jobService.subscribe(({ jobId, type, message = "", progress }) => {
+    if (jobId === id && type === "progress" && progress) line.show((progress as { percent: number }).percent, message)
+  })
+  const release = cancelOnSignal(id)
   try {
-    return await exclusive(async () => {
-      try {
-        const onProgressState = ({ message, progress }: Progress) => line.show(progress.percent, message)
-        return await produce(id, { ...options, fromStoryboard: true, onProgress: () => {}, onProgressState })
-      } catch (error) {
-        await failJob(id, (error as Error).message, error)
-        throw error
-      }
-    })
+    jobService.enqueue(id, { fromStoryboard: true, compileOnly, onProgress() {} })
+    while (jobService.queued.has(id)) await delay(LOOK_EVERY_MS)
   } finally {
     line.end()
-    process.off("SIGINT", interrupted).off("SIGTERM", interrupted)
+    unsubscribe()
+    release()
   }
+  const job = await getJob(id)
+  if (job.status !== (compileOnly ? "compiled" : "done")) throw failureOf(job)
+  return job
+}
+
+/** The exit code tells of the signal. A second one ends this process at once, and its task sees to itself. */
+function cancelOnSignal(id: string): () => void {
+  const cancel = (signal: NodeJS.Signals) => {
+    process.exitCode = SIGNALS[signal as keyof typeof SIGNALS]
+    jobService.cancel(id).catch(error => console.error((error as Error).message))
+  }
+  const signals = Object.keys(SIGNALS) as NodeJS.Signals[]
+  for (const signal of signals) process.once(signal, cancel)
+  return () => {
+    for (const signal of signals) process.off(signal, cancel)
+  }
+}
+
+/** What a task says of scene code crosses from its process as text. */
+function failureOf({ error, errorDetail, stage }: JobRecord): Error {
+  const message: string = error || stage
+  const [, findings] = /^SCENE_CODE_INVALID: (\{.*\})$/s.exec(message) ?? []
+  return Object.assign(new Error(message), findings ? JSON.parse(findings) : { code: errorDetail?.code })
 }
 
 /** One line that renews itself on a terminal; in a log, a line for each new step. */

@@ -4,6 +4,7 @@ import { resolve } from "node:path"
 import { fileURLToPath } from "node:url"
 import { parseArgs } from "node:util"
 import { COMMANDS, type Command, help, usageOf } from "./commands.ts"
+import { WRONG_USAGE, wrongUsage } from "./usage.ts"
 
 /** 0 success, 1 failure, 2 wrong usage. */
 export async function main(args: string[]): Promise<number> {
@@ -12,44 +13,60 @@ export async function main(args: string[]): Promise<number> {
     console.log(help())
     return name ? 0 : 2
   }
-  const command = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : undefined
-  if (!command) return misused(`没有命令 ${name}。用 sorvane --help 查看全部命令。`)
-
-  const input = readArguments(command, rest)
-  if (typeof input === "string") return misused(`${input}\n用法：${usageOf(name)}`)
-  if (input.options.help) {
-    console.log(`用法：${usageOf(name)}\n${command.about}`)
-    return 0
-  }
+  const asJson = rest.includes("--json")
   try {
-    const answer = await command.run(input.operands, input.options)
-    console.log(input.options.json ? JSON.stringify(answer.body, null, 2) : answer.text)
+    if (!Object.hasOwn(COMMANDS, name)) throw wrongUsage(`没有命令 ${name}。`)
+    const command = COMMANDS[name]
+    const { operands, options } = readArguments(command, rest)
+    if (options.help) {
+      console.log(`用法：${usageOf(name)}\n${command.about}`)
+      return 0
+    }
+    const answer = await command.run(operands, options)
+    console.log(asJson ? JSON.stringify(answer.body, null, 2) : answer.text)
     return answer.body.ok === false ? 1 : 0
   } catch (error) {
-    await report(error, Boolean(input.options.json))
-    return 1
+    if ((error as { code?: unknown }).code !== WRONG_USAGE) {
+      await report(error, asJson)
+      // A signal that ended the command has set its own.
+      return Number(process.exitCode ?? 1)
+    }
+    const hint = Object.hasOwn(COMMANDS, name) ? `用法：${usageOf(name)}` : "用 sorvane --help 查看全部命令。"
+    reportMisuse((error as Error).message, hint, asJson)
+    return 2
   }
-}
-
-function misused(message: string): number {
-  console.error(message)
-  return 2
 }
 
 function readArguments({ operands, options = {} }: Command, args: string[]) {
+  const { values, positionals } = parsed(args, options)
+  if (!values.help) {
+    const missing = operands.find((operand, i) => !operand.startsWith("[") && positionals[i] === undefined)
+    if (missing) throw wrongUsage(`缺少参数 ${missing}。`)
+    const unknown = operands.findIndex((operand, i) => /^\w/.test(operand) && positionals[i] !== operand)
+    if (unknown >= 0) throw wrongUsage(`这里只能写 ${operands[unknown]}，不能写 ${positionals[unknown]}。`)
+    if (positionals.length > operands.length) throw wrongUsage(`多余的参数 ${positionals[operands.length]}。`)
+  }
+  return { operands: positionals, options: values as Record<string, string | boolean | undefined> }
+}
+
+function parsed(args: string[], options: NonNullable<Command["options"]>) {
   try {
-    const { values, positionals } = parseArgs({
+    return parseArgs({
       args,
       allowPositionals: true,
       options: { ...options, json: { type: "boolean" }, help: { type: "boolean", short: "h" } },
     })
-    const wanted = operands.filter(operand => !operand.startsWith("["))
-    if (!values.help && positionals.length < wanted.length) return `缺少参数 ${wanted[positionals.length]}。`
-    if (positionals.length > operands.length) return `多余的参数 ${positionals[operands.length]}。`
-    return { operands: positionals, options: values as Record<string, string | boolean | undefined> }
   } catch (error) {
-    return (error as Error).message
+    const { code, message } = error as NodeJS.ErrnoException
+    const [option = ""] = /--?[\w-]+/.exec(message) ?? []
+    throw wrongUsage(code === "ERR_PARSE_ARGS_UNKNOWN_OPTION" ? `没有选项 ${option}。` : `选项 ${option} 的值不对。`)
   }
+}
+
+function reportMisuse(message: string, hint: string, asJson: boolean): void {
+  const error = { sceneId: null, path: "", code: WRONG_USAGE, message, hint, nextActions: [] }
+  if (asJson) console.log(JSON.stringify({ ok: false, errors: [error], warnings: [] }, null, 2))
+  else console.error(`${message}\n${hint}`)
 }
 
 async function report(error: unknown, asJson: boolean): Promise<void> {

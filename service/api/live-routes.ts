@@ -50,6 +50,8 @@ export function livePlayerServer(): Promise<LivePlayerServer> {
   return starting
 }
 
+const NO_PICTURE = "这支视频还没有可播放的画面数据，先生成一次视频"
+
 const refuse = (status: number, error: string, code?: unknown): RouteResult => ({
   status,
   body: { error, ...(typeof code === "string" && { code }) },
@@ -73,7 +75,7 @@ export async function openLivePlayer(
     if (version) return refuse(status, message, code)
     project = null
   }
-  if (!project?.scenes?.length) return refuse(409, "这支视频还没有可播放的画面数据，先生成一次视频")
+  if (!project?.scenes?.length) return refuse(409, NO_PICTURE)
 
   const [outro, storyboard, notes] = await Promise.all([
     outroRender(job),
@@ -178,7 +180,10 @@ export async function locateJobMoment(id: string, seconds: unknown): Promise<Rou
 export async function liveExportRoute(id: string, choice: LiveChoice = {}): Promise<RouteResult> {
   const job = await getJob(id)
   if (isBusy()) return refuse(409, "任务正在处理中，请完成后再修改")
-  const storyboard = await readJson(join(jobPath(id), "storyboard.json"))
+  const storyboard = await readJson(join(jobPath(id), "storyboard.json")).catch(error => {
+    if (error.code !== "ENOENT") throw error
+  })
+  if (!storyboard) return refuse(409, NO_PICTURE)
   const { board, settingsPatch } = liveExportPatch(storyboard, job.settings, choice ?? {})
   await saveStoryboard(id, board, settingsPatch)
   return { status: 202, body: { ok: true, applied: Object.keys(settingsPatch) }, enqueue: true }

@@ -54,7 +54,7 @@ import {
   serverHandlers,
   workbenchState,
 } from "./server-handlers.ts"
-import { readWorkbenchJob, revealWorkbenchExport, workbenchRerun } from "./work-routes.ts"
+import { parseWorkbenchBatchSettings, readWorkbenchJob, revealWorkbenchExport, workbenchRerun } from "./work-routes.ts"
 
 const { enqueue } = jobService
 
@@ -92,7 +92,7 @@ async function restoreVersion({ params: { id, versionId } }: RouteInput) {
 }
 
 async function createFromText({ body }: RouteInput) {
-  return queueNew(await createTextJob(body.source, body.settings ?? {}), creationOptions(body))
+  return queueNew(await createTextJob(body.source, parseWorkbenchBatchSettings(body.settings)), creationOptions(body))
 }
 
 async function importMusic({ file }: RouteInput): Promise<RouteResult> {

@@ -65,6 +65,26 @@ test("pages of other origins and other names of this machine are refused on ever
   }
 })
 
+test("a body that cannot be read is the sender's fault, and is told so", async () => {
+  const part = '--x\r\nContent-Disposition: form-data; name="file"; filename="a.md"\r\n\r\n水'
+  const cases: [type: string, body: string, status: number][] = [
+    ["application/json", "{", 400],
+    ["application/json", `"${"x".repeat(21 * 1024 * 1024)}"`, 413],
+    ["text/plain", "{}", 415],
+    ["multipart/form-data", part, 400],
+    ["multipart/form-data; boundary=x", part, 400],
+  ]
+  for (const [type, body, status] of cases) {
+    const response = await fetch(`${server.origin}/api/jobs`, {
+      method: "POST",
+      headers: { "Content-Type": type },
+      body,
+    })
+    assert.deepEqual([response.status, (await response.json()).ok], [status, false], `${type} ${body.slice(0, 20)}`)
+  }
+  assert.deepEqual(uploads(), [])
+})
+
 describe("uploads", () => {
   const big = new Blob([new Uint8Array(81 * 1024 * 1024)])
 
@@ -76,7 +96,8 @@ describe("uploads", () => {
     const cases: [string, FormData, number, string][] = [
       ["POST /api/jobs", form({ settings: "{}" }), 400, "请选择文档"],
       ["POST /api/jobs", form({}, file("表格.xlsx")), 400, "不支持这个文档格式"],
-      ["POST /api/jobs", form({}, file("../../etc/notes.md")), 400, "文件名无效"],
+      ["POST /api/jobs", form({}, file("水\t.md")), 400, "文件名无效"],
+      ["POST /api/jobs", form({}, file("", "")), 400, "请选择文档"],
       ["POST /api/jobs", form({}, file("大.md", big)), 413, "文件不能超过 80 MB"],
       ["POST /api/jobs", form({}, [...file("a.md"), ...file("b.md")]), 400, "一次只能上传一个文件"],
       ["POST /api/jobs", form({ settings: "{" }, file("a.md")), 400, "制作设定不是有效 JSON，请检查引号、逗号与括号"],
@@ -107,8 +128,8 @@ describe("uploads", () => {
   })
 
   test("documents become queued works, which can be cancelled", async () => {
-    const one = await server.ask("POST /api/jobs", form({}, [["file", "城市 水.md", DOCUMENT]]))
-    assert.deepEqual([one.status, one.body.originalName], [202, "城市 水.md"])
+    const one = await server.ask("POST /api/jobs", form({}, [["file", "../../资料/10:30 城市 水.md", DOCUMENT]]))
+    assert.deepEqual([one.status, one.body.originalName], [202, "10:30 城市 水.md"])
     const files = ["第一篇.md", "第二篇.TXT"].map((name): [string, string, string] => ["files", name, DOCUMENT])
     const batch = await server.ask("POST /api/jobs/batch", form({ settings: '{"targetSeconds":30}' }, files))
     const [first, second] = batch.body.jobs
@@ -152,6 +173,8 @@ describe("files of a work", () => {
       assert.deepEqual([status, body.message, body.path], [404, "文件不存在", undefined], path)
     }
     assert.equal((await server.ask("GET /jobs/none/source.txt")).body.message, "作品不存在")
+    const beyond = await server.raw("GET /jobs/files/report.json", { ...headers, Range: "bytes=9-" })
+    assert.deepEqual([beyond.status, beyond.headers["content-range"]], [416, "bytes */2"])
   })
 })
 

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict"
-import { existsSync, readFileSync } from "node:fs"
+import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { after, test } from "node:test"
@@ -90,6 +90,19 @@ test("a compile that is overtaken by a newer one publishes nothing", async () =>
   const job = await produce(id, { ...compile, reviewSourceGuard: overtake }, { scheduleVerification })
   assert.deepEqual([job.status, job.compilationToken, job.compiledAt], ["running", "newer", undefined])
   assert.ok(!existsSync(join(jobPath(id), "compile-report.json")))
+})
+
+test("a storyboard that is edited while it is compiled counts as newer than its picture", async () => {
+  const { id } = await createWork()
+  const file = join(jobPath(id), "storyboard.json")
+  const onProgressState = ({ progress }: { progress: ProgressRecord }) => {
+    // It has been read by then.
+    if (progress.stage === "audio") writeFileSync(file, readFileSync(file, "utf8").replace("潮汐", "涨落"))
+  }
+  const job = await produce(id, { ...compile, onProgressState }, { scheduleVerification })
+  assert.equal(job.title, "潮汐")
+  assert.notEqual(job.pictureVersion, job.contentVersion)
+  assert.deepEqual((await listJobVersions(id)).versions, [])
 })
 
 test("what this version cannot make is refused, and the last picture stays", async () => {
