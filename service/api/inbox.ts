@@ -35,8 +35,9 @@ function isDocument(name: string): boolean {
 /** Every server of this workspace sees the document; the first to name it takes it in. */
 async function claim(file: string): Promise<boolean> {
   try {
-    const { ino, size, mtimeMs } = await stat(file)
-    const name = join(dataDir(), "inbox", sha256(`${file}:${ino}:${size}:${mtimeMs}`))
+    // The change time tells a document that was taken out and put back from one that is seen twice.
+    const { ino, size, mtimeMs, ctimeMs } = await stat(file)
+    const name = join(dataDir(), "inbox", sha256(`${file}:${ino}:${size}:${mtimeMs}:${ctimeMs}`))
     await mkdir(dirname(name), { recursive: true })
     await writeFile(name, "", { flag: "wx" })
     setTimeout(() => rm(name, { force: true }), CLAIM_MS).unref()

@@ -24,6 +24,7 @@ type Fields = Record<string, any>
 const refuse = (status: number, error: string): RouteResult => ({ status, body: { error } })
 const refusal = (message: string, status = 400) => Object.assign(new Error(message), { status })
 const isText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
+const isFullPath = (value: unknown): value is string => isText(value) && isAbsolute(value) && !value.includes("\0")
 
 type ChosenDirectory = string | { dir: string; mode?: string; warningCode?: string } | null | undefined
 
@@ -80,7 +81,7 @@ async function pickDirectory(choose: NonNullable<ExternalImportSteps["chooseDire
 function checkExternalRequest({ dir, inspectOnly, entry, composition, props, settings, mode }: Fields): void {
   const isGiven = (value: unknown) => value !== undefined
   const rules: [boolean, string][] = [
-    [isText(dir) && isAbsolute(dir) && !dir.includes("\0"), "请选择工程文件夹，或输入它的完整路径"],
+    [isFullPath(dir), "请选择工程文件夹，或输入它的完整路径"],
     [!isGiven(inspectOnly) || typeof inspectOnly === "boolean", "体检选项需要是布尔值"],
     [!isGiven(entry) || isText(entry), "请选择工程入口文件"],
     [!isGiven(composition) || isText(composition), "请选择要打开的视频"],
@@ -208,7 +209,7 @@ export async function importWorkbenchHtml(body: unknown): Promise<RouteResult> {
   const { source, pick, mode, warningCode } = (isRecord(body) ? body : {}) as HtmlImport
   if (source === undefined && pick !== undefined)
     return refuse(503, "暂时无法打开文件夹选择器，请输入工程文件夹的完整路径")
-  if (!isText(source) || !isAbsolute(source)) throw refusal("请提供 HTML 文件或工程文件夹的绝对路径")
+  if (!isFullPath(source)) throw refusal("请提供 HTML 文件或工程文件夹的绝对路径")
   const given = {
     ...(mode !== undefined && { mode }),
     ...(warningCode !== undefined && { importWarningCode: warningCode }),
@@ -234,9 +235,7 @@ export async function createWorkbenchBrief(body: unknown, file?: Upload): Promis
   const { title, text, destination, sourcePath } = body
   const options = parsed(body.options)
   const reference = parsed(body.reference)
-  if (sourcePath !== undefined && !(typeof sourcePath === "string" && isAbsolute(sourcePath))) {
-    throw refusal("源文档需要是绝对路径")
-  }
+  if (sourcePath !== undefined && !isFullPath(sourcePath)) throw refusal("源文档需要是绝对路径")
   const document = file
     ? { path: file.path, originalName: file.originalname }
     : sourcePath && { path: sourcePath, originalName: basename(sourcePath) }

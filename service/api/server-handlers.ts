@@ -249,7 +249,7 @@ export const serverHandlers: RouteHandlers = {
   "POST /api/assets": input => importAsset(input, "请选择 PNG、JPG、WebP 或 SVG 图片"),
   "POST /api/assets/library": input => importAsset(input, "请选择素材文件", { folder: input.body.folder ?? "" }),
   "POST /api/assets/video": input =>
-    importAsset(input, "请选择 MP4、MOV、WebM 或 MKV 视频", { expect: "video", fps: Number(input.body.fps || 30) }),
+    importAsset(input, "请选择 MP4、MOV、WebM 或 MKV 视频", { expect: "video", fps: Number(input.body.fps) || 30 }),
   "POST /api/assets/:id/reveal": ({ params }) => revealAsset(params.id),
   "POST /api/samples/:no/source/reveal": ({ params }) => revealSampleSource(params.no),
   "GET /api/voices": listVoices,

@@ -20,7 +20,7 @@ import type { RouteHandler, RouteHandlers, StreamResult } from "./route-input.ts
 import { httpErrorResponse, invalidRequestMessage, type RouteResult, workbenchResponseBody } from "./route-results.ts"
 import { stateJson } from "./state-text.ts"
 import { fileRoutes } from "./static-files.ts"
-import { readForm, removeUploads } from "./uploads.ts"
+import { readForm, releaseUploads, removeUploadsInUse } from "./uploads.ts"
 import { cleanupWorkbenchEndpoint, writeWorkbenchEndpoint } from "./workbench-endpoint.ts"
 
 const MAX_JSON_BYTES = 20 * 1024 * 1024
@@ -139,7 +139,7 @@ function adapter(route: string, handler: RouteHandler, streamTo: (reply: Fastify
       isKept = keepsUpload(route, result)
       return route === STATE ? reply.type(JSON_TYPE).send(stateJson(result.body)) : sendResult(reply, result)
     } finally {
-      if (!isKept) await removeUploads(stored)
+      await releaseUploads(stored, isKept)
     }
   }
 }
@@ -207,7 +207,10 @@ export async function startServer({
   const stop = (code: number) => {
     release()
     void watcher.close()
-    httpServer.close(() => process.exit(code))
+    httpServer.close(() => {
+      removeUploadsInUse()
+      process.exit(code)
+    })
   }
   const interrupt = () => stop(130)
   const terminate = () => stop(143)

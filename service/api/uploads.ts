@@ -1,6 +1,6 @@
 // Files that come with a form. They go to the disk as they arrive and leave it when the request is answered.
 import { randomUUID } from "node:crypto"
-import { createWriteStream } from "node:fs"
+import { createWriteStream, rmSync } from "node:fs"
 import { mkdir, rm } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { pipeline } from "node:stream/promises"
@@ -69,9 +69,20 @@ async function newFile(name: string, stored: string[]): Promise<string> {
   const [extension = ""] = /^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase()) ?? []
   const path = join(uploadsDir(), `http-${randomUUID()}${extension}`)
   stored.push(path)
+  inUse.add(path)
   return path
 }
 
-export async function removeUploads(files: readonly string[]): Promise<void> {
-  await Promise.all(files.map(file => rm(file, { force: true }).catch(() => {})))
+/** What requests under way have on the disk. */
+const inUse = new Set<string>()
+
+/** At the end of a request. A kept file belongs to a work from now on. */
+export async function releaseUploads(files: readonly string[], isKept: boolean): Promise<void> {
+  for (const file of files) inUse.delete(file)
+  if (!isKept) await Promise.all(files.map(file => rm(file, { force: true }).catch(() => {})))
+}
+
+/** For the end of the process, when no request comes to its own end any more. */
+export function removeUploadsInUse(): void {
+  for (const file of inUse) rmSync(file, { force: true })
 }

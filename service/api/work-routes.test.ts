@@ -97,6 +97,12 @@ describe("works", () => {
     assert.equal((await getJob("checking")).status, "done")
   })
 
+  test("a stop without an attempt stops nothing", async () => {
+    writeWork("working", {}, { status: "running" })
+    const { status, body } = await server.ask("POST /api/jobs/working/storyboard/stop", {})
+    assert.deepEqual([status, body], [200, { requested: false }])
+  })
+
   test("what runs when a work is run again", () => {
     const described = { descriptionRequest: {} }
     const refusal = "请使用“让 agent 修一轮”，或修改描述后新建视频"
@@ -329,6 +335,7 @@ describe("live player", () => {
       ["GET /api/jobs/film/locate?seconds=-1", undefined, 400, "请选择 0～8 秒之间的时刻"],
       ["GET /api/jobs/checking/locate?seconds=1", undefined, 404, "这支视频还没有生成，出片后再定位"],
       ["POST /api/jobs/checking/live", {}, 409, "这支视频还没有可播放的画面数据，先生成一次视频"],
+      ["POST /api/jobs/checking/live/export", {}, 409, "这支视频还没有可播放的画面数据，先生成一次视频"],
     ])
   })
 

@@ -2,6 +2,7 @@
 import { readFileSync } from "node:fs"
 import { mkdir, readFile, rename } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import * as z from "zod"
 import { settingsSchema, type VideoSettings } from "../../contracts/settings.ts"
 import { resolveMusicSelection } from "../music/music-choice.ts"
 import { normalizeVoiceSettings } from "../narration/voice-settings.ts"
@@ -10,6 +11,9 @@ import { resolveLlmSettings } from "../providers/llm/settings.ts"
 import { readJson, writeJson } from "./common.ts"
 import { withFileLock } from "./file-lock.ts"
 import { appDir, configFile, settingsFile } from "./paths.ts"
+
+/** What the schema library itself finds is said in the users' language too. */
+const { localeError } = z.locales.zhCN()
 
 const FIELDS = new Map<string, { label?: string; hint?: string }>([
   ["voiceMuted", { label: "旁白静音开关" }],
@@ -84,7 +88,7 @@ function merge(current: VideoSettings, change: Record<string, unknown>): VideoSe
 export function validateSettings(input: unknown): VideoSettings {
   const value = normalizeVoiceSettings(input)
   if (isRecord(value)) checkUiLanguage(value)
-  const parsed = settingsSchema.safeParse(isRecord(value) ? withoutNulls(value) : value)
+  const parsed = settingsSchema.safeParse(isRecord(value) ? withoutNulls(value) : value, { error: localeError })
   if (!parsed.success) throw contractError(parsed.error.issues)
   checkMusic(parsed.data)
   checkLlm(parsed.data)
