@@ -29,10 +29,10 @@ const ICO_SIZES = [16, 24, 32, 48, 64, 128, 256]
 
 export async function main(): Promise<number> {
   const folder = join(dataDir(), "brand-icons")
-  const icon = await iconRenderer(folder)
   const build = join(appDir(), "desktop", "build")
   const brand = join(appDir(), "public", "brand")
-  await Promise.all([build, brand].map(target => mkdir(target, { recursive: true })))
+  await Promise.all([build, brand, publicDir()].map(target => mkdir(target, { recursive: true })))
+  const icon = await iconRenderer(folder)
 
   const icns: IcnsEntry[] = []
   for (const [type, size] of ICNS_ENTRIES) icns.push({ type, png: await icon("mac", size) })

@@ -39,10 +39,17 @@ const PROGRAMS = [
   },
   {
     name: "Chinese fonts",
-    there: hasChineseFont,
+    there: () => hasFont("zh"),
     apt: "fonts-noto-cjk",
     dnf: "google-noto-sans-cjk-fonts",
     pacman: "noto-fonts-cjk",
+  },
+  {
+    name: "emoji font",
+    there: () => hasFont("und-zsye"),
+    apt: "fonts-noto-color-emoji",
+    dnf: "google-noto-color-emoji-fonts",
+    pacman: "noto-fonts-emoji",
   },
 ]
 
@@ -131,11 +138,11 @@ function hasHeadlessShell() {
   )
 }
 
-function hasChineseFont() {
+function hasFont(language) {
   if (process.platform !== "linux") return true
   try {
     return (
-      execFileSync("fc-list", [":lang=zh", "family"], {
+      execFileSync("fc-list", [`:lang=${language}`, "family"], {
         encoding: "utf8",
         stdio: ["ignore", "pipe", "ignore"],
       }).trim() !== ""

@@ -45,9 +45,9 @@ export function forceExportOutroHardCut(project: VideoProject): VideoProject {
 
   const { transitions: declared, timeline: compiled, ...copy } = structuredClone(project)
   delete copy.scenes.at(-1)?.transitionOut
-  if (!declared && !compiled) return compileTransitions(copy).project
+  if (!declared?.length && !compiled) return compileTransitions(copy).project
 
-  const declarations = declared ?? compiled!.transitions.map(declarationOf)
+  const declarations = declared?.length ? declared : compiled!.transitions.map(declarationOf)
   const policy = compiled?.policy ?? declarations[0]?.overlap ?? "anchor"
   // When no other transition is left this answers the copy, whose scenes follow each other without a timeline.
   return compileTransitions(

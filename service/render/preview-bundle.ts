@@ -1,18 +1,18 @@
 import { existsSync } from "node:fs"
 import { mkdir, mkdtemp, rename, rm } from "node:fs/promises"
 import { join } from "node:path"
-import { bundle } from "../../engine/bundle/index.ts"
 import { appDir, dataDir, prebuiltBundleDir } from "../workspace/paths.ts"
-import { BUNDLE_ENTRY, prebundleStatus, sourceManifest } from "./render-bundle.ts"
+import { buildRenderBundle, prebundleStatus, sourceManifest, warnOfMiss } from "./render-bundle.ts"
 
 /** Builds under way in this process, by folder. */
 const builds = new Map<string, Promise<string>>()
 
-/** The folder of a render page without any work's media, for every picture outside the export. */
+/** The folder of a render page. Sessions read each work's media from the public folder, so the page holds none. */
 export async function previewBundle(): Promise<string> {
   const root = appDir()
   const prebuilt = prebuiltBundleDir()
-  if ((await prebundleStatus({ root, prebuilt })).hit) return prebuilt
+  const status = await prebundleStatus({ root, prebuilt })
+  if (status.hit) return prebuilt
 
   const { hash } = await sourceManifest(root)
   const store = join(dataDir(), "preview-bundles")
@@ -21,6 +21,7 @@ export async function previewBundle(): Promise<string> {
   const known = builds.get(folder)
   if (known || isThere()) return known ?? folder
 
+  warnOfMiss(status.reason)
   const building = buildInto(store, folder, isThere).finally(() => builds.delete(folder))
   builds.set(folder, building)
   return building
@@ -28,11 +29,11 @@ export async function previewBundle(): Promise<string> {
 
 /** Other processes build and use the same folder: it appears under its name only when it is complete. */
 async function buildInto(store: string, folder: string, isThere: () => boolean): Promise<string> {
-  const publicDir = join(store, "empty-public")
-  await mkdir(publicDir, { recursive: true })
+  const publicRoot = join(store, "empty-public")
+  await mkdir(publicRoot, { recursive: true })
   const own = await mkdtemp(`${folder}-`)
   try {
-    await bundle({ root: appDir(), entry: BUNDLE_ENTRY, publicDir, outDir: own })
+    await buildRenderBundle({ root: appDir(), output: own, publicRoot })
     await rename(own, folder).catch(async error => {
       if (isThere()) return
       if (!["ENOTEMPTY", "EEXIST"].includes(error.code)) throw error

@@ -127,19 +127,28 @@ export async function resolveRenderBundle(options: RenderBundleOptions): Promise
     console.log(JSON.stringify({ event: "prebundle-hit", hash: status.hash }))
     return output
   }
-  if (status.reason !== "missing") {
-    warn(`Prebuilt Remotion bundle unavailable (${status.reason}); rebuilding from source.`)
-  }
-  return isPackagedApp(root) ? buildFromCopy(options) : build(root, options)
+  warnOfMiss(status.reason, warn)
+  return buildRenderBundle(options)
 }
 
-async function build(root: string, { output, publicRoot, bundleImpl = bundle }: RenderBundleOptions): Promise<string> {
+/** Says why an export takes longer. A source tree usually has no bundle, which is nothing to tell. */
+export function warnOfMiss(reason: MissReason, warn: (text: string) => void = console.warn): void {
+  if (reason !== "missing") warn(`Prebuilt Remotion bundle unavailable (${reason}); rebuilding from source.`)
+}
+
+type BuildOptions = Pick<RenderBundleOptions, "root" | "output" | "publicRoot" | "bundleImpl">
+
+export function buildRenderBundle(options: BuildOptions): Promise<string> {
+  return isPackagedApp(options.root) ? buildFromCopy(options) : build(options.root, options)
+}
+
+async function build(root: string, { output, publicRoot, bundleImpl = bundle }: BuildOptions): Promise<string> {
   const { outDir } = await bundleImpl({ root, entry: BUNDLE_ENTRY, publicDir: publicRoot, outDir: output })
   return outDir
 }
 
 /** The bundler starts a program of its own, which cannot read inside the packed archive. */
-async function buildFromCopy(options: RenderBundleOptions): Promise<string> {
+async function buildFromCopy(options: BuildOptions): Promise<string> {
   const { root, output } = options
   await mkdir(dirname(output), { recursive: true })
   const copy = await mkdtemp(join(dirname(output), "bundle-source-"))

@@ -90,6 +90,10 @@ test("scenes that fail are reported and the film goes on", async () => {
     reaching: "export default () => <img src='https://example.com/a.png' alt='' />",
     leaving:
       "export default ({ frame }) => { if (frame === 3) document.location.href = 'https://example.com'; return null }",
+    waiting: `import { delayRender } from "remotion"
+      export default ({ frame }) => { if (frame === 4) delayRender("潮水", { timeoutInMilliseconds: 50 }); return null }`,
+    picture: "import { Img } from 'remotion'\nexport default ({ frame }) => frame === 5 && <Img src='/none.png' />",
+    wrecking: "export default ({ frame }) => { if (frame === 6) document.body.replaceChildren(); return null }",
   })
   const session = await open(film)
   let evidence: SceneEvidence | null = null
@@ -104,10 +108,13 @@ test("scenes that fail are reported and the film goes on", async () => {
     "late CODE_SCENE_RENDER_ERROR 第七帧",
     "leaving CODE_SCENE_PERMISSION_DENIED navigate-to 拒绝 https://example.com/",
     "load CODE_SCENE_LOAD_ERROR 加载",
+    "picture CODE_SCENE_RENDER_ERROR The picture /none.png cannot be loaded",
     "reaching CODE_SCENE_PERMISSION_DENIED img-src 拒绝 https://example.com/a.png",
+    'waiting CODE_SCENE_RENDER_ERROR The frame was held by "潮水" for more than 50 ms: continueRender() was not called',
+    "wrecking CODE_SCENE_RENDER_ERROR 画面代码移走了影片所在的页面元素",
   ])
   assert.equal(termination, null)
-  assert.equal((await probe(join(folder, "failing.mp4"))).streams[0].nb_frames, "48")
+  assert.equal((await probe(join(folder, "failing.mp4"))).streams[0].nb_frames, "84")
 })
 
 test("a run that draws nothing new ends by the limits of the whole", async () => {

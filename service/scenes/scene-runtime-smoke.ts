@@ -119,7 +119,9 @@ export async function smokeSceneCodeProject(
     checked.executed = true
     if (keepFrames && !failure) checked.framePath = output
     result.runtimeErrors.push(...findings)
-    await cache.write(findings)
+    // What fails for want of a file works as soon as the file is there, while the scene stays the same.
+    const lacksFile = Boolean(attempt.evidence?.requests?.denied.length)
+    if (checked.ok || !lacksFile) await cache.write(findings)
     return true
   }
 

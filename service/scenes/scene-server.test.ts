@@ -87,6 +87,8 @@ test("a session reads its page, its own media and what its film mentions", async
     [`${base()}%zz`, 400, "encoding"],
     [`${base()}__zr/inline-9.js`, 404, "unknown"],
     [`${base()}prebundle-manifest.json`, 404, "not-in-bundle"],
+    [`${base()}/prebundle-manifest.json`, 404, "not-in-bundle"],
+    [`${base()}/public/jobs/other/private.mp4`, 404, "not-in-bundle"],
     [`${base()}public/jobs/other/private.mp4`, 404, "not-in-job"],
     [`${base()}public/jobs/own/none.png`, 404, "missing"],
     [`${base()}index.js.map`, 404],

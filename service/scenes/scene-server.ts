@@ -187,7 +187,7 @@ export function publicAllowlist(project: unknown, jobId: string): PublicAllowlis
     if (typeof value === "string") {
       if (PUBLIC_FILE.test(value) && !value.split("/").includes("..")) files.add(value)
     } else if (typeof value === "object" && value !== null) {
-      for (const member of Object.values(value)) waiting.push(member)
+      for (const member of Object.values(value).reverse()) waiting.push(member)
     }
   }
   return { prefixes, files, allows: path => files.has(path) || prefixes.some(prefix => path.startsWith(prefix)) }
@@ -300,10 +300,12 @@ function locate({ method, url = "/" }: IncomingMessage, site: Site): Target {
     if (!site.allow.allows(name)) return refuse(404, "not-in-job", path)
     return isPathInside(site.publicRoot, file) ? { file, path } : refuse(400, "traversal", path)
   }
-  if (path.endsWith(".map")) return refuse(404, "source-map", path)
-  const file = join(site.bundleDir, ...path.split("/"))
-  const isOfPage = isPathInside(site.bundleDir, file) && path !== "prebundle-manifest.json"
-  return isOfPage ? { file, path } : refuse(404, "not-in-bundle", path)
+  // Slashes too many lead to the same file, but not past what is kept back. The public folder has its own rules.
+  const name = path.split("/").filter(Boolean).join("/")
+  if (name.endsWith(".map")) return refuse(404, "source-map", path)
+  const file = join(site.bundleDir, name)
+  const isKeptBack = ["index.html", "prebundle-manifest.json"].includes(name) || name.startsWith("public/")
+  return isPathInside(site.bundleDir, file) && !isKeptBack ? { file, path } : refuse(404, "not-in-bundle", path)
 }
 
 function decoded(text: string): string | null {

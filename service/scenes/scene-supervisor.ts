@@ -199,7 +199,16 @@ function startRun(watch: SceneWatch): { run: CurrentRun; hooks: RunHooks; stoppe
   })
   stopped.catch(() => {})
   const progress = { rendering: false, rendered: 0, total: null, lastProgressAt: startedAt }
-  const run: CurrentRun = { cancel, fail, startedAt, ...progress }
+  const run: CurrentRun = {
+    ...{ fail, startedAt, ...progress },
+    cancel() {
+      try {
+        cancel()
+      } catch {
+        // Whoever cannot be cancelled ends with the browser.
+      }
+    },
+  }
   const hooks: RunHooks = {
     cancelSignal,
     onBrowserLog: ({ text }) => watch.read(text ?? ""),

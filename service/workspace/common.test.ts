@@ -40,7 +40,7 @@ test("a failure names the command, never its arguments", async () => {
     },
   )
   await assert.rejects(run("sh", ["-c", "kill -9 $$"]), { message: "sh 执行失败 (null)：" })
-  await assert.rejects(run("no-such-program"), { code: "ENOENT", stdout: "" })
+  await assert.rejects(run("/no/such/program"), { code: "ENOENT", stdout: "" })
 })
 
 test("a run ends at its time limit, also when a grandchild holds its output", async () => {
