@@ -81,15 +81,18 @@ const column = (gap: number): CSSProperties => ({
 })
 
 function Brand({ custom, shown, ...stage }: Stage & { custom: CustomBrand; shown: number }) {
-  const { width, u, reveal } = stage
+  const { width, height, u, reveal } = stage
   const { name, tagline, logo } = custom
   const narrow = isNarrow(stage)
   const side = (narrow ? 190 : 210) * u
+  // Above the attribution at its tallest. Beside the longest texts the logo gives way, so that they stay clear of it.
+  const free = 0.53 * height - (narrow ? 105 + 116 : 75 + 128) * u
   return (
     <div
       style={{
         ...column((narrow ? 28 : 32) * u),
         top: "47%",
+        maxHeight: custom.showAttribution === false ? undefined : 2 * (free - 8 * u),
         transform: `translateY(-50%) translateY(${(1 - reveal) * 60 * u}px)`,
       }}
     >
@@ -99,6 +102,7 @@ function Brand({ custom, shown, ...stage }: Stage & { custom: CustomBrand; shown
           style={{
             width: side,
             height: side,
+            minHeight: 0,
             objectFit: "contain",
             opacity: reveal,
             transform: `scale(${0.75 + 0.25 * reveal})`,
@@ -107,6 +111,7 @@ function Brand({ custom, shown, ...stage }: Stage & { custom: CustomBrand; shown
       )}
       <div
         style={{
+          flexShrink: 0,
           maxWidth: 0.8 * width,
           fontSize: (narrow ? 65 : 78) * u,
           fontWeight: 650,
@@ -121,6 +126,7 @@ function Brand({ custom, shown, ...stage }: Stage & { custom: CustomBrand; shown
       {tagline && (
         <div
           style={{
+            flexShrink: 0,
             maxWidth: 0.76 * width,
             fontSize: (narrow ? 32 : 38) * u,
             lineHeight: 1.35,

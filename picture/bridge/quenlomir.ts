@@ -87,7 +87,13 @@ function libraryRecord(library: object): Readonly<Record<string, unknown>> {
 
 // What scenes report
 
+let lastSign = 0
+
+/** When a scene was last heard of, on the clock of `performance.now`. */
+export const lastSceneSign = () => lastSign
+
 export function emitSceneEvent(event: SceneEvent): void {
+  lastSign = performance.now()
   if (event.type === "frame-start" && installed) installed.active = event.sceneId
   if (page.__quenlomirIsolation) writeEventLine({ ...event, page: pageId })
 }

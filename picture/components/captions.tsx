@@ -21,8 +21,9 @@ export type CaptionBoxProps = {
  * The one place where captions are drawn. Films restyle the band and its single child through the attribute, so both
  * stay as they are.
  */
-export function CaptionBox({ project, scene, texts, theme = project.theme, ...given }: CaptionBoxProps) {
+export function CaptionBox({ project, scene, theme = project.theme, ...given }: CaptionBoxProps) {
   const { width, height } = useVideoConfig()
+  const texts = given.texts.filter(({ text }) => text.trim())
   if (!texts.length) return null
   const { aspect, type } = getVideoLayout(width, height)
   const band =

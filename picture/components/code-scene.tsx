@@ -4,6 +4,7 @@ import { useLayoutEffect, useReducer } from "react"
 import { flushSync } from "react-dom"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import { AbsoluteFill, continueRender, delayRender, staticFile, useCurrentFrame } from "../../engine/timeline/index.ts"
+import { heldBackScene } from "../bridge/film-guard.ts"
 import { SceneFrame } from "../bridge/scene-frame.tsx"
 import { loadSceneModule, type SceneSource, sceneModule } from "../bridge/scene-module.ts"
 import { FONT_STACK } from "../fonts.ts"
@@ -33,7 +34,8 @@ export function CodeScene(props: CodeSceneProps) {
 
   const picture = () => {
     if (!code) return card({ code: "CODE_SCENE_MISSING", message: "这一幕还没有编译好的画面代码" })
-    if (code.blocked) return card(code.blocked)
+    const refusal = code.blocked ?? heldBackScene(scene.id)
+    if (refusal) return card(refusal)
     const source = { sceneId: scene.id, src: staticFile(code.src), libraries: code.libraries }
     const input = sceneInput({ project, scene, code, frame, theme, particleTrack })
     return <LoadedScene source={source} input={input} card={card} />

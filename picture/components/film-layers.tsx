@@ -30,10 +30,12 @@ export type SceneLayerProps = {
   /** The scene's first picture, which stands still until the scene begins. */
   firstFrame?: boolean
   backgroundOnly?: boolean
+  /** Shown where the scene draws nothing: a clip does not before its scene begins. */
+  ground?: string
   layer?: ParticleTrack["layer"]
 }
 
-export function SceneLayer({ project, segment, frame, look, ...shown }: SceneLayerProps) {
+export function SceneLayer({ project, segment, frame, look, ground, ...shown }: SceneLayerProps) {
   const { firstFrame = false, backgroundOnly = false, layer = "full" } = shown
   const { index, start } = segment
   const visual = firstFrame ? start : frame
@@ -41,7 +43,7 @@ export function SceneLayer({ project, segment, frame, look, ...shown }: SceneLay
   const hasParticles = layer === "full" && particleTrackFor(project, index, visual)
   const drawings: ParticleTrack["layer"][] = hasParticles ? ["content", "particles"] : [layer]
   return (
-    <Layer look={look}>
+    <Layer look={look} style={{ backgroundColor: ground }}>
       <Freeze frame={start} active={firstFrame}>
         {drawings.map(drawing => (
           <AbsoluteFill key={drawing === "particles" ? drawing : "content"} style={ISOLATED}>

@@ -100,13 +100,14 @@ test("captions lie above their scene; of scenes that overlap only the latest one
   const [first, second] = project.scenes
   const scenes = [
     { ...first, captions: [caption("潮水退去", 0, 20), caption("沙滩露出来", 10, 20)] },
-    { ...second, captions: [caption("The tide is back", 0, 20)] },
+    { ...second, captions: [caption("The tide is back", 0, 19), caption(" ", 19, 20)] },
   ]
   const spoken: VideoProject = { ...project, scenes, captionStyle: "box" }
   const plain = await openFilm(spoken)
   t.after(plain.close)
   assert.deepEqual(await plain.captions(9), ["潮水退去"])
   assert.deepEqual(await plain.captions(10), ["潮水退去", "沙滩露出来"])
+  assert.deepEqual(await plain.captions(39), [], "an empty caption leaves no box")
   const silent = await openFilm(project)
   t.after(silent.close)
   assert.ok(different(await plain.picture(5), await silent.picture(5)) > 1000, "the scene covers its caption")
@@ -115,4 +116,16 @@ test("captions lie above their scene; of scenes that overlap only the latest one
   const film = await openFilm(compileProjectTransitions({ ...spoken, transitions: [declared] }))
   t.after(film.close)
   assert.deepEqual([await film.captions(13), await film.captions(14)], [["沙滩露出来"], ["The tide is back"]])
+})
+
+test("a wipe into a clip that has not begun reveals the film's ground", async t => {
+  const [first, second] = project.scenes
+  const { code: _picture, ...clip } = second
+  clip.component = { id: "media.userClip", version: 1, params: {} }
+  const transitions = [{ after: 0, kind: "wipe", duration: 0.2, overlap: "anchor" }] as VideoProject["transitions"]
+  const film = await openFilm(compileProjectTransitions({ ...project, scenes: [first, clip], transitions }))
+  t.after(film.close)
+  const bottom = (await film.picture(17)).slice(-4 * project.width)
+  const colours = [0, project.width - 1].map(x => Buffer.from(bottom.slice(4 * x, 4 * x + 3)).toString("hex"))
+  assert.deepEqual(colours, ["a03030", "0c1420"])
 })

@@ -49,7 +49,7 @@ export function TransitionFilm({ project }: { project: VideoProject }) {
   const transition = timeline.transitions.find(window => window.durationInFrames > 0 && covers(window, frame))
   const shown = transition ? timeline.segments[transition.outIndex] : normalSegmentAt(timeline, frame)
   const { background } = shown ? themeAt(theme, scenes[shown.index], frame - shown.start) : theme
-  const film = { project, timeline, frame }
+  const film = { project, timeline, frame, background }
   return (
     <AbsoluteFill style={{ backgroundColor: background }}>
       {transition ? overlappingLayers(film, transition) : singleLayer(film, shown)}
@@ -58,7 +58,7 @@ export function TransitionFilm({ project }: { project: VideoProject }) {
   )
 }
 
-type Film = { project: VideoProject; timeline: CompiledTimeline; frame: number }
+type Film = { project: VideoProject; timeline: CompiledTimeline; frame: number; background: string }
 
 // Layers keep their keys from one frame to the next, so that a playing scene stays mounted when a transition ends.
 
@@ -70,7 +70,7 @@ function singleLayer({ project, timeline, frame }: Film, segment: TimelineSegmen
   ]
 }
 
-function overlappingLayers({ project, timeline, frame }: Film, transition: ResolvedTransition) {
+function overlappingLayers({ project, timeline, frame, background }: Film, transition: ResolvedTransition) {
   const { kind, outIndex, inIndex, overlap, particleHandoff } = transition
   const { segments, brandOutro } = timeline
   const outgoing = segments[outIndex]
@@ -84,6 +84,7 @@ function overlappingLayers({ project, timeline, frame }: Film, transition: Resol
     }
     const segment = segments[inIndex]
     const isPreview = overlap === "anchor" && frame < segment.start
+    const backgroundOnly = isPreview && kind !== "crossfade"
     return (
       <SceneLayer
         key={inIndex}
@@ -92,7 +93,8 @@ function overlappingLayers({ project, timeline, frame }: Film, transition: Resol
         frame={frame}
         look={look}
         firstFrame={isPreview && kind === "crossfade"}
-        backgroundOnly={isPreview && kind !== "crossfade"}
+        backgroundOnly={backgroundOnly}
+        ground={backgroundOnly ? background : undefined}
         layer={layer}
       />
     )

@@ -214,7 +214,16 @@ function Plot({ items, isLine, appear, change, width, height, unit, small, theme
                 />
               ))
             )}
-            <text x={x} y={y - (isLine ? 19 : 12) * unit} fontSize={isLine ? small : small * 1.1} fontWeight={800}>
+            {/* The ground around the digits parts a steep line that runs through them. */}
+            <text
+              x={x}
+              y={y - (isLine ? 19 : 12) * unit}
+              fontSize={isLine ? small : small * 1.1}
+              fontWeight={800}
+              stroke={theme.background}
+              strokeWidth={isLine ? 8 * unit : 0}
+              paintOrder="stroke"
+            >
               {Math.round(shown)}
             </text>
             <text x={x} y={bottom + 42 * unit} fontSize={small}>
@@ -293,12 +302,14 @@ function clipped(value: unknown, length: number, fallback: string): string {
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/
 
-/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+/** Lines break between words, also in Chinese; punctuation, particles and measure words stay with the one before. */
 function wordsOf(text: string): string[] {
   const words: string[] = []
   for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
     const opens = /^[\p{Ps}\p{Pi}]/u.test(segment)
-    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || /[\p{Ps}\p{Pi}]$/u.test(words.at(-1) ?? "")
+    const last = words.at(-1) ?? ""
+    const isCounted = segment.length === 1 && /[一两二三四五六七八九十几每]$/.test(last)
+    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || isCounted || /[\p{Ps}\p{Pi}]$/u.test(last)
     if (words.length && joins) words[words.length - 1] += segment
     else words.push(segment)
   }

@@ -1,7 +1,7 @@
 // 毛笔落字片名：墨滴落纸、晕开远山，毛笔逐笔写出一至四字的片名，再钤朱印；适合片名、落款与章节标题。
 // text 片名、seal 印文（留空不钤印）、subtitle 片名下的小字、palette 配色。
 import { clamp, ease, easeInOut, noise2d, type SceneInput, seeded, useScene } from "@quenlomir/scene"
-import { memo, type ReactNode } from "react"
+import { isValidElement, type ReactNode } from "react"
 
 export const meta = {
   title: "毛笔落字片名",
@@ -81,6 +81,7 @@ export default function InkBrushTitle(input: SceneInput) {
   const sealAtPoint = { cx: lastBox.x + 0.96 * size, cy: lastBox.y + 0.74 * size }
   const cx = VW / 2
   const cy = portrait ? 0.44 * VH : 480
+  const ridgeBase = portrait ? 0.62 * VH : 820
 
   const writing = sentences.length ? Math.max(sentences[0].start, 1) : 1.25
   const drop = writing - 1.25
@@ -94,58 +95,43 @@ export default function InkBrushTitle(input: SceneInput) {
   const spread = ease(seg(bloom, 0, 0.55))
 
   return (
-    <svg
-      viewBox={`0 0 ${VW} ${VH}`}
-      preserveAspectRatio="xMidYMid slice"
-      lang="zh-CN"
-      style={{ position: "absolute", inset: 0, width: "100%", height: "100%" }}
+    <Canvas
+      input={input}
+      size={[VW, VH]}
+      look={`${k} ${paper} ${ink} ${red} ${muted}`}
+      ground={<Paper k={k} VW={VW} VH={VH} color={paper} />}
+      shown={fadeOut(9)}
+      next={
+        <>
+          <Definitions k={k} ink={ink} muted={muted} />
+          <Peaks k={k} VW={VW} base={ridgeBase} />
+          {title.map((ch, i) => (
+            <g key={i}>
+              <Character k={k} ch={ch} size={size} fill={ink} />
+              <Bleed k={k} ch={ch} size={size} fill={ink} />
+            </g>
+          ))}
+        </>
+      }
     >
-      <Definitions k={k} VW={VW} VH={VH} ink={ink} muted={muted} />
-      <Paper k={k} VW={VW} VH={VH} color={paper} />
-      <g opacity={fadeOut(9)} transform={`translate(${shake} ${-0.5 * shake})`}>
+      <Definitions k={k} ink={ink} muted={muted} />
+      <g transform={`translate(${shake} ${-0.5 * shake})`}>
         {t >= drop + 0.2 && t < drop + 0.66 && (
           <ellipse cx={cx} cy={-80 + (cy + 70) * fall ** 2} rx={10} ry={16 + 10 * fall} fill={ink} />
         )}
         {bloom > 0 && (
           <>
-            {/* Noise is slow to make: only where the stain can be. */}
-            <clipPath id={`${k}stain`}>
-              <rect x={cx - 470} y={cy - 470} width={940} height={940} />
-            </clipPath>
-            <g clipPath={`url(#${k}stain)`}>
-              <Still margin={0} scale={0.5}>
-                <g filter={`url(#${k}bloomRough)`}>
-                  <rect x={cx - 470} y={cy - 470} width={940} height={940} fill="none" />
-                  {STAINS.map(({ x, y, scale, speed }) => (
-                    <circle
-                      key={speed}
-                      cx={cx + x}
-                      cy={cy + y}
-                      r={scale * (24 + 400 * (1 - Math.exp(-speed * bloom)))}
-                      fill={`url(#${k}bloom)`}
-                      opacity={0.32 + 0.55 * Math.exp(-1.1 * bloom)}
-                    />
-                  ))}
-                  <circle
-                    cx={cx}
-                    cy={cy}
-                    r={14 + 150 * (1 - Math.exp(-2.6 * bloom))}
-                    fill={ink}
-                    opacity={0.1 + 0.65 * Math.exp(-1.8 * bloom)}
-                  />
-                </g>
-              </Still>
-            </g>
+            <Stain k={k} cx={cx} cy={cy} t={bloom} ink={ink} />
             <g opacity={0.75 * seg(bloom, 0.3, 2.2)}>
-              <Ridge k={k} VW={VW} base={portrait ? 0.62 * VH : 820} t={bloom} />
+              <Ridge k={k} VW={VW} base={ridgeBase} t={bloom} />
             </g>
           </>
         )}
         <Splatter cx={cx} cy={cy - 2} t={bloom} count={24} spread={300} size={9} color={ink} salt="drop" />
         {bloom > 0 && bloom < 0.55 && (
-          <g filter={`url(#${k}rough)`} fill="none" stroke={ink} opacity={0.45 * (1 - spread)}>
-            <circle cx={cx} cy={cy} r={220 + 1000 * spread} strokeWidth={34 * (1 - spread)} />
-            <circle cx={cx} cy={cy} r={40 + 700 * ease(seg(bloom, 0.05, 0.5))} strokeWidth={10 * (1 - spread)} />
+          <g fill="none" stroke={ink} opacity={0.45 * (1 - spread)}>
+            <Ring cx={cx} cy={cy} r={220 + 1000 * spread} width={34 * (1 - spread)} />
+            <Ring cx={cx} cy={cy} r={40 + 700 * ease(seg(bloom, 0.05, 0.5))} width={10 * (1 - spread)} />
           </g>
         )}
         {title.map((ch, i) => (
@@ -189,7 +175,7 @@ export default function InkBrushTitle(input: SceneInput) {
           </text>
         )}
       </g>
-    </svg>
+    </Canvas>
   )
 }
 
@@ -219,7 +205,7 @@ function schedule(title: string[], writing: number, seconds: number) {
 
 // Paper and filters
 
-type DefinitionsProps = { k: string; VW: number; VH: number; ink: string; muted: string }
+type DefinitionsProps = { k: string; ink: string; muted: string }
 
 type RoughProps = {
   id: string
@@ -240,7 +226,7 @@ const Rough = ({ id, frequency, octaves, seed, scale, blur, region }: RoughProps
   </filter>
 )
 
-const Definitions = memo(({ k, VW, VH, ink, muted }: DefinitionsProps) => (
+const Definitions = ({ k, ink, muted }: DefinitionsProps) => (
   <defs>
     <Rough id={`${k}dry`} frequency={0.045} octaves={2} seed={9} scale={7} />
     <filter id={`${k}mblur`} colorInterpolationFilters="sRGB">
@@ -252,15 +238,7 @@ const Definitions = memo(({ k, VW, VH, ink, muted }: DefinitionsProps) => (
     <Rough id={`${k}farblur`} frequency={0.03} octaves={2} seed={4} scale={10} blur={2.2} />
     <Rough id={`${k}rough`} frequency={0.04} octaves={3} seed={2} scale={9} />
     <Rough id={`${k}sealRough`} frequency={0.09} octaves={2} seed={6} scale={4} />
-    <Rough
-      id={`${k}bloomRough`}
-      frequency={0.012}
-      octaves={4}
-      seed={12}
-      scale={60}
-      region={{ filterUnits: "userSpaceOnUse", x: -200, y: -200, width: VW + 400, height: VH + 400 }}
-    />
-    <Rough id={`${k}bloomRoughHalf`} frequency={0.024} octaves={4} seed={12} scale={30} />
+    <Rough id={`${k}bloomRough`} frequency={0.012} octaves={4} seed={12} scale={60} />
     <radialGradient id={`${k}bloom`}>
       <stop offset={0} stopColor={ink} stopOpacity={0.55} />
       <stop offset={0.6} stopColor={ink} stopOpacity={0.2} />
@@ -273,40 +251,42 @@ const Definitions = memo(({ k, VW, VH, ink, muted }: DefinitionsProps) => (
       <stop offset={1} stopColor={muted} stopOpacity={0} />
     </linearGradient>
   </defs>
-))
+)
 
 type PaperProps = { k: string; VW: number; VH: number; color: string }
 
-const Paper = memo(({ k, VW, VH, color }: PaperProps) => {
-  const strength = isDark(color) ? 0.35 : 1
-  const factor = (value: number) => Number((value * strength).toFixed(1))
-  const offset = (value: number) => Number((value * strength).toFixed(2))
-  const grain = `${factor(0.3)} ${factor(0.3)} ${factor(0.3)} 0 ${offset(-0.34)}`
-  const blotches = `${factor(0.5)} ${factor(0.5)} 0 0 ${offset(-0.38)}`
-  return (
-    <g>
-      <filter id={`${k}paper`} filterUnits="userSpaceOnUse" x={0} y={0} width={VW} height={VH}>
-        <feTurbulence type="fractalNoise" baseFrequency={0.85} numOctaves={2} seed={7} />
-        <feColorMatrix values={`0 0 0 0 0.36 0 0 0 0 0.31 0 0 0 0 0.23 ${grain}`} result="grain" />
-        <feTurbulence type="fractalNoise" baseFrequency="0.003 0.004" numOctaves={3} seed={3} />
-        <feColorMatrix values={`0 0 0 0 0.5 0 0 0 0 0.42 0 0 0 0 0.3 ${blotches}`} result="blotches" />
-        <feMerge>
-          <feMergeNode in="blotches" />
-          <feMergeNode in="grain" />
-        </feMerge>
-      </filter>
-      <radialGradient id={`${k}vignette`} r={0.75}>
-        <stop offset={0.55} stopColor="#7A6A50" stopOpacity={0} />
-        <stop offset={1} stopColor="#5E4F38" stopOpacity={0.32} />
-      </radialGradient>
-      <rect width={VW} height={VH} fill={color} />
-      <Still margin={0}>
-        <rect width={VW} height={VH} filter={`url(#${k}paper)`} />
-      </Still>
-      <rect width={VW} height={VH} fill={`url(#${k}vignette)`} />
-    </g>
-  )
-})
+/** A little larger than the picture, so that no rounding leaves a seam. */
+const Paper = still(
+  ({ VW, VH }: PaperProps) => ({ x: -4, y: -4, width: VW + 8, height: VH + 8 }),
+  ({ k, VW, VH, color }) => {
+    const strength = isDark(color) ? 0.35 : 1
+    const factor = (value: number) => Number((value * strength).toFixed(1))
+    const offset = (value: number) => Number((value * strength).toFixed(2))
+    const grain = `${factor(0.3)} ${factor(0.3)} ${factor(0.3)} 0 ${offset(-0.34)}`
+    const blotches = `${factor(0.5)} ${factor(0.5)} 0 0 ${offset(-0.38)}`
+    return (
+      <g>
+        <filter id={`${k}paper`} filterUnits="userSpaceOnUse" x={-4} y={-4} width={VW + 8} height={VH + 8}>
+          <feTurbulence type="fractalNoise" baseFrequency={0.85} numOctaves={2} seed={7} />
+          <feColorMatrix values={`0 0 0 0 0.36 0 0 0 0 0.31 0 0 0 0 0.23 ${grain}`} result="grain" />
+          <feTurbulence type="fractalNoise" baseFrequency="0.003 0.004" numOctaves={3} seed={3} />
+          <feColorMatrix values={`0 0 0 0 0.5 0 0 0 0 0.42 0 0 0 0 0.3 ${blotches}`} result="blotches" />
+          <feMerge>
+            <feMergeNode in="blotches" />
+            <feMergeNode in="grain" />
+          </feMerge>
+        </filter>
+        <radialGradient id={`${k}vignette`} r={0.75}>
+          <stop offset={0.55} stopColor="#7A6A50" stopOpacity={0} />
+          <stop offset={1} stopColor="#5E4F38" stopOpacity={0.32} />
+        </radialGradient>
+        <rect x={-4} y={-4} width={VW + 8} height={VH + 8} fill={color} />
+        <rect x={-4} y={-4} width={VW + 8} height={VH + 8} filter={`url(#${k}paper)`} />
+        <rect x={-4} y={-4} width={VW + 8} height={VH + 8} fill={`url(#${k}vignette)`} />
+      </g>
+    )
+  },
+)
 
 function isDark(color: string): boolean {
   const digits = /^#([0-9a-f]{6})$/i.exec(color)
@@ -315,133 +295,477 @@ function isDark(color: string): boolean {
   return 0.3 * (value >> 16) + 0.59 * ((value >> 8) & 255) + 0.11 * (value & 255) <= 128
 }
 
-// Still layers
+// Painting. The picture is written as SVG, which browsers without a graphics card draw too slowly for smooth play: it
+// is painted on one canvas instead, and what no frame changes is painted once and kept.
 
-type StillProps = { margin?: number; scale?: number; children: ReactNode }
+type Props = Record<string, any>
+type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+type Box = {
+  x: number
+  y: number
+  width: number
+  height: number
+  /** Moved by whole pixels, which nobody sees in mist and which is much faster. */
+  isSoft?: boolean
+  /** Other in every frame, so that it isn't kept, and painted at a third of its size. */
+  isFluid?: boolean
+}
+/** A component that draws the same for the same texts and numbers, all of it within its box. */
+type Still = ((props: any) => ReactNode) & { box: (props: any) => Box }
+type Bitmap = { image: OffscreenCanvas; x: number; y: number; scale: number; isSoft?: boolean }
 
-/**
- * Shapes that no frame changes, under filters that are slow: they are painted once, and the frames show the bitmap.
- * `margin` is how far filters reach beyond the shapes. Shapes that do change are painted in every frame, and soft ones
- * among them at half their size (`scale` 0.5), with the filter whose name ends in "Half".
- */
-const Still = ({ margin = 80, scale = 1, children }: StillProps) => (
-  <>
-    <g ref={shapes => paint(shapes, margin, scale)}>{children}</g>
-    <foreignObject width={0} height={0}>
-      <canvas style={{ display: "block" }} />
-    </foreignObject>
-  </>
-)
-
-function paint(shapes: SVGGElement | null, margin: number, scale: number) {
-  const frame = shapes?.nextElementSibling
-  const canvas = frame?.firstElementChild as HTMLCanvasElement | undefined
-  if (!shapes || !frame || !canvas) return
-  shapes.style.display = ""
-  frame.setAttribute("width", "0")
-  // Enlarged bitmaps are less sharp than shapes, and reduced ones not equal to the pixel in every drawing.
-  if (devicePixelRatio !== 1) return
-  const box = shapes.getBBox()
-  const x = Math.floor(box.x - margin)
-  const y = Math.floor(box.y - margin)
-  canvas.width = Math.ceil((box.width + 2 * margin) * scale)
-  canvas.height = Math.ceil((box.height + 2 * margin) * scale)
-  const context = canvas.getContext("2d")
-  if (!context || !("filter" in context)) return
-  context.scale(scale, scale)
-  context.translate(-x, -y)
-  paintChildren(context, shapes)
-  const place = {
-    width: canvas.width,
-    height: canvas.height,
-    transform: `translate(${x} ${y}) scale(${1 / scale})`,
-  }
-  for (const [name, value] of Object.entries(place)) frame.setAttribute(name, String(value))
-  shapes.style.display = "none"
+type Brush = {
+  context: Context
+  /** Where the picture's units lie on the canvas. */
+  view: { left: number; top: number; scale: number }
+  /** What shapes take over from the groups around them. */
+  style: Props
+  /** Gradients, filters and masks by their ids. */
+  named: Map<string, Props>
+  memory: Memory
 }
 
-type Painter = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+type Memory = {
+  look: string
+  stills: Map<unknown, Map<string, Bitmap>>
+  layers: Map<string, OffscreenCanvas>
+  shifts: Map<string, Shifts>
+}
+const memories = new WeakMap<HTMLCanvasElement, Memory>()
 
-function paintChildren(context: Painter, group: SVGGraphicsElement) {
-  for (const child of group.children) {
-    if (/^(g|path|rect|circle|text)$/.test(child.tagName)) paintShape(context, child as SVGGraphicsElement)
-  }
+function still<P>(box: (props: P) => Box, draw: (props: P) => ReactNode) {
+  return Object.assign(draw, { box })
 }
 
-function paintShape(context: Painter, shape: SVGGraphicsElement) {
-  const filter = shape.getAttribute("filter")
-  const opacity = Number(getComputedStyle(shape).opacity)
-  const isGroup = shape.tagName === "g"
-  const layer = filter || (isGroup && opacity < 1) ? layerOver(context) : null
-  const painter = layer ?? context
+type CanvasProps = {
+  input: SceneInput
+  /** The picture's own size. In frames of another shape it is cropped, or lies whole on the ground. */
+  size: [width: number, height: number]
+  isWhole?: boolean
+  /** Colours: what was painted with others is painted anew. */
+  look: string
+  ground: ReactNode
+  /** How much of the picture is seen on the ground. */
+  shown: number
+  /** What later frames will show: painted ahead, piece by piece. */
+  next?: ReactNode
+  children: ReactNode
+}
 
-  painter.save()
-  const move = shape.transform.baseVal.consolidate()?.matrix
-  if (move) painter.transform(move.a, move.b, move.c, move.d, move.e, move.f)
-  if (isGroup) paintChildren(painter, shape)
-  else paintOutline(painter, shape, layer ? 1 : opacity)
-  painter.restore()
+function Canvas({ input, size, isWhole, look, ground, shown, next, children }: CanvasProps) {
+  const { width, height } = input
+  const [W, H] = size
+  const place = { position: "absolute", left: 0, top: 0, width, height } as const
+  const fitted = (fit: string, node: ReactNode) => (
+    <svg viewBox={`0 0 ${W} ${H}`} preserveAspectRatio={`xMidYMid ${fit}`} style={place}>
+      {node}
+    </svg>
+  )
+  if (typeof OffscreenCanvas === "undefined") {
+    return (
+      <>
+        {fitted("slice", ground)}
+        {fitted(isWhole ? "meet" : "slice", <g opacity={shown}>{children}</g>)}
+      </>
+    )
+  }
 
-  if (!layer) return
+  const draw = (canvas: HTMLCanvasElement | null) => {
+    const context = canvas?.getContext("2d")
+    if (!canvas || !context) return
+    const full = `${look} ${canvas.width} ${canvas.height}`
+    const known = memories.get(canvas)
+    const memory =
+      known?.look === full ? known : { look: full, stills: new Map(), layers: new Map(), shifts: new Map() }
+    memories.set(canvas, memory)
+
+    const brush = (ratio: number, opacity = 1): Brush => {
+      const scale = ratio * (canvas.width / width)
+      const view = { left: (canvas.width - W * scale) / 2, top: (canvas.height - H * scale) / 2, scale }
+      context.setTransform(scale, 0, 0, scale, view.left, view.top)
+      return { context, view, style: { opacity }, named: new Map(), memory }
+    }
+    const cover = Math.max(width / W, height / H)
+    const fit = isWhole ? Math.min(width / W, height / H) : cover
+    context.globalCompositeOperation = "source-over"
+    paint(brush(cover), ground)
+    paint(brush(fit), children)
+    if (shown < 1) paint(brush(cover, 1 - shown), ground)
+    prepare(brush(fit), next)
+  }
+  return (
+    <canvas
+      ref={draw}
+      lang="zh-CN"
+      width={Math.round(width * devicePixelRatio)}
+      height={Math.round(height * devicePixelRatio)}
+      style={place}
+    />
+  )
+}
+
+function paint(brush: Brush, node: ReactNode): void {
+  if (Array.isArray(node)) for (const child of node) paint(brush, child)
+  if (!isValidElement<Props>(node)) return
+  const { type, props } = node
+  if (isStill(type)) paintStill(brush, type, props)
+  else if (typeof type === "function") paint(brush, (type as (props: Props) => ReactNode)(props))
+  else if (props.id) brush.named.set(props.id, { type, ...props })
+  else if (typeof type !== "string" || type === "defs") paint(brush, props.children)
+  else if (props.mask) paintMasked(brush, props)
+  else paintShape(brush, type, props)
+}
+
+const isStill = (type: unknown): type is Still => typeof type === "function" && "box" in type
+
+/** Paints the first still piece that is missing, and tells whether there was one. */
+function prepare(brush: Brush, node: ReactNode): boolean {
+  if (Array.isArray(node)) return node.some(child => prepare(brush, child))
+  if (!isValidElement<Props>(node)) return false
+  const { type, props } = node
+  if (isStill(type)) return !bitmapOf(brush, type, props).isKnown
+  if (typeof type === "function") return prepare(brush, (type as (props: Props) => ReactNode)(props))
+  if (props.id) brush.named.set(props.id, { type, ...props })
+  return !props.id && prepare(brush, props.children)
+}
+
+function paintStill(brush: Brush, type: Still, props: Props) {
+  const { context, style } = brush
+  const { image, x, y, scale, isSoft } = bitmapOf(brush, type, props)
+  const place = context
+    .getTransform()
+    .translate(x, y)
+    .scale(1 / scale)
+  const whole = (value: number) => (isSoft || Math.abs(value - Math.round(value)) < 0.01 ? Math.round(value) : value)
+  const isUpright = Math.abs(place.a - 1) < 1e-4 && Math.abs(place.d - 1) < 1e-4 && !place.b
   context.save()
-  context.globalAlpha = opacity
-  context.filter = filter ? canvasFilter(filter, context.getTransform().a) : "none"
-  context.resetTransform()
-  context.drawImage(layer.canvas, 0, 0)
+  if (isUpright) context.setTransform(1, 0, 0, 1, whole(place.e), whole(place.f))
+  else {
+    context.setTransform(place)
+    context.imageSmoothingQuality = "medium"
+  }
+  context.globalAlpha = style.opacity ?? 1
+  context.drawImage(image, 0, 0)
   context.restore()
 }
 
-function layerOver(context: Painter): OffscreenCanvasRenderingContext2D | null {
-  const layer = new OffscreenCanvas(context.canvas.width, context.canvas.height).getContext("2d")
-  layer?.setTransform(context.getTransform())
+function bitmapOf(brush: Brush, type: Still, props: Props): Bitmap & { isKnown: boolean } {
+  const { memory, view } = brush
+  const pieces = memory.stills.get(type) ?? new Map<string, Bitmap>()
+  memory.stills.set(type, pieces)
+  const key = Object.values(props)
+    .filter(value => typeof value !== "object" && typeof value !== "function")
+    .join()
+  const known = pieces.get(key)
+  if (known) return { ...known, isKnown: true }
+
+  const box = type.box(props)
+  const share = box.isFluid ? 1 / 3 : 1
+  const [left, top, scale] = [view.left * share, view.top * share, view.scale * share]
+  const x = Math.floor(left + box.x * scale)
+  const y = Math.floor(top + box.y * scale)
+  const right = Math.ceil(left + (box.x + box.width) * scale)
+  const bottom = Math.ceil(top + (box.y + box.height) * scale)
+  const context = newLayer(right - x, bottom - y)
+  context.setTransform(scale, 0, 0, scale, left - x, top - y)
+  paint({ ...brush, context, style: {} }, type(props))
+  const bitmap = { image: context.canvas, x: (x - left) / scale, y: (y - top) / scale, scale, isSoft: box.isSoft }
+  if (!box.isFluid) pieces.set(key, bitmap)
+  return { ...bitmap, isKnown: false }
+}
+
+function newLayer(width: number, height: number) {
+  const canvas = new OffscreenCanvas(Math.max(1, Math.ceil(width)), Math.max(1, Math.ceil(height)))
+  return canvas.getContext("2d") as OffscreenCanvasRenderingContext2D
+}
+
+/** An empty layer that frames have in common: a new one costs as much as its first painting. */
+function layerOf({ layers }: Memory, name: string, width: number, height: number) {
+  const known = layers.get(name)
+  const [w, h] = [Math.max(1, Math.ceil(width)), Math.max(1, Math.ceil(height))]
+  const context = known?.width === w && known.height === h ? known.getContext("2d") : newLayer(w, h)
+  const layer = context as OffscreenCanvasRenderingContext2D
+  layers.set(name, layer.canvas)
+  layer.resetTransform()
+  layer.globalCompositeOperation = "source-over"
+  layer.clearRect(0, 0, w, h)
   return layer
 }
 
-/** Off the page, a canvas finds no filter by its name: blurs are given by their size. */
-function canvasFilter(reference: string, scale: number): string {
-  if (scale < 1) return reference.replace(")", "Half)")
-  const steps = document.getElementById(reference.slice(5, -1))?.children
-  const deviation = steps?.length === 1 && steps[0].getAttribute("stdDeviation")
-  return deviation ? `blur(${deviation}px)` : reference
-}
-
-function paintOutline(context: Painter, shape: SVGGraphicsElement, opacity: number) {
-  const { fill, fontFamily, fontSize, fontWeight } = getComputedStyle(shape)
-  if (fill === "none") return
-  context.globalAlpha = opacity
-  context.fillStyle = paintOf(context, shape, fill)
-  if (shape.tagName === "text") {
-    context.font = `${fontWeight} ${fontSize} ${fontFamily}`
-    context.textAlign = "center"
-    context.fillText(shape.textContent, Number(shape.getAttribute("x")), Number(shape.getAttribute("y")))
-  } else if (shape.tagName === "rect") {
-    const { x, y, width, height } = shape.getBBox()
-    context.fillRect(x, y, width, height)
-  } else if (shape.tagName === "circle") {
-    const { x, y, width } = shape.getBBox()
-    context.beginPath()
-    context.arc(x + width / 2, y + width / 2, width / 2, 0, 2 * Math.PI)
-    context.fill()
-  } else context.fill(new Path2D(shape.getAttribute("d") ?? ""))
-}
-
-/** A colour, or a gradient from the top of the shape to its bottom or from its middle outwards. */
-function paintOf(context: Painter, shape: SVGGraphicsElement, paint: string): string | CanvasGradient {
-  const id = /^url\("?#([^")]+)/.exec(paint)?.[1]
-  if (!id) return paint
-  const { x, y, width, height } = shape.getBBox()
-  const source = document.getElementById(id)
-  const [cx, cy] = [x + width / 2, y + height / 2]
-  const gradient =
-    source?.tagName === "radialGradient"
-      ? context.createRadialGradient(cx, cy, 0, cx, cy, width / 2)
-      : context.createLinearGradient(0, y, 0, y + height)
-  for (const stop of source?.children ?? []) {
-    const { stopColor, stopOpacity } = getComputedStyle(stop)
-    const color = stopColor.replace(/^rgb\((.+)\)$/, `rgba($1, ${stopOpacity})`)
-    gradient.addColorStop(Number(stop.getAttribute("offset")), color)
+/** All masks are soft, so they are painted at a quarter of their size. */
+function paintMasked(brush: Brush, props: Props) {
+  const { context, memory, named, style } = brush
+  const mask = named.get(nameIn(props.mask)) as Props
+  const { a, d, e, f } = context.getTransform()
+  const left = Math.max(0, Math.floor(e + a * mask.x))
+  const top = Math.max(0, Math.floor(f + d * mask.y))
+  const width = Math.min(context.canvas.width, Math.ceil(e + a * (mask.x + mask.width))) - left
+  const height = Math.min(context.canvas.height, Math.ceil(f + d * (mask.y + mask.height))) - top
+  if (width <= 0 || height <= 0) return
+  const painted = (name: string, share: number, node: ReactNode, style: Props) => {
+    const layer = layerOf(memory, name, width * share, height * share)
+    layer.setTransform(a * share, 0, 0, d * share, (e - left) * share, (f - top) * share)
+    paint({ ...brush, context: layer, style }, node)
+    return layer
   }
-  return gradient
+  const picture = painted(mask.id, 1, props.children, style)
+  const shape = painted(`${mask.id} shape`, 0.25, mask.children, {})
+  // Taking away what lies outside is several times faster than keeping what lies inside.
+  const outside = layerOf(memory, `${mask.id} outside`, shape.canvas.width, shape.canvas.height)
+  outside.fillRect(0, 0, outside.canvas.width, outside.canvas.height)
+  outside.globalCompositeOperation = "destination-out"
+  outside.drawImage(shape.canvas, 0, 0)
+  picture.setTransform(4, 0, 0, 4, 0, 0)
+  picture.globalAlpha = 1
+  picture.globalCompositeOperation = "destination-out"
+  picture.imageSmoothingEnabled = mask.imageRendering !== "pixelated"
+  picture.drawImage(outside.canvas, 0, 0)
+  context.save()
+  context.resetTransform()
+  context.globalAlpha = 1
+  context.drawImage(picture.canvas, left, top)
+  context.restore()
+}
+
+const nameIn = (reference: string) => reference.slice(5, -1)
+
+function paintShape(brush: Brush, type: string, props: Props) {
+  const { context, style } = brush
+  context.save()
+  for (const [, name, list] of (props.transform ?? "").matchAll(/(\w+)\(([^)]+)\)/g)) {
+    const [a, b = name === "scale" ? a : 0, c = 0] = list.split(/[ ,]+/).map(Number)
+    if (name === "translate") context.translate(a, b)
+    else if (name === "scale") context.scale(a, b)
+    else {
+      context.translate(b, c)
+      context.rotate((a * Math.PI) / 180)
+      context.translate(-b, -c)
+    }
+  }
+  const opacity = (style.opacity ?? 1) * (props.opacity ?? 1)
+  if (props.filter) {
+    const inner = { ...brush, style: { ...style, opacity: 1 } }
+    paintFiltered(inner, opacity, brush.named.get(nameIn(props.filter)) as Props, type, props)
+  } else if (type === "g") paint({ ...brush, style: { ...style, ...props, opacity } }, props.children)
+  else if (opacity > 0) paintOutline(brush, type, props, { ...style, ...props, opacity })
+  context.restore()
+}
+
+function paintOutline({ context, named }: Brush, type: string, props: Props, style: Props) {
+  const { fill = "#000000", stroke = "none", strokeWidth = 1 } = style
+  context.globalAlpha = style.opacity
+  context.lineWidth = strokeWidth
+  context.lineCap = style.strokeLinecap ?? "butt"
+  context.lineJoin = style.strokeLinejoin ?? "miter"
+  context.strokeStyle = style.strokeOpacity ? withOpacity(stroke, style.strokeOpacity) : stroke
+  if (type === "text") {
+    const text = [props.children].flat().join("")
+    const { x = 0, y = 0 } = props
+    const { fontSize } = style
+    context.font = `${style.fontWeight ?? 400} ${fontSize}px ${style.fontFamily}`
+    context.textAlign = style.textAnchor === "middle" ? "center" : "left"
+    context.letterSpacing = `${Number.parseFloat(style.letterSpacing ?? "0") * fontSize}px`
+    if (stroke !== "none") context.strokeText(text, x, y)
+    context.fillStyle = fill
+    context.fillText(text, x, y)
+    return
+  }
+
+  const { x, y, width, height } = boundsOf(type, props)
+  const path = new Path2D(type === "path" ? props.d : "")
+  if (type === "rect") path.roundRect(x, y, width, height, props.rx ?? 0)
+  else if (type !== "path") path.ellipse(x + width / 2, y + height / 2, width / 2, height / 2, 0, 0, 2 * Math.PI)
+  if (fill.startsWith("url(")) {
+    const gradient = named.get(nameIn(fill)) as Props
+    const isRound = gradient.type === "radialGradient"
+    // Round washes follow the shape's proportions.
+    const stretch = isRound ? height / width : 1
+    const [cx, cy] = [x + width / 2, (y + height / 2) / stretch]
+    const wash = isRound
+      ? context.createRadialGradient(cx, cy, 0, cx, cy, width * (gradient.r ?? 0.5))
+      : context.createLinearGradient(0, y, 0, y + height)
+    for (const { props: stop } of [gradient.children].flat()) {
+      wash.addColorStop(stop.offset, withOpacity(stop.stopColor, stop.stopOpacity ?? 1))
+    }
+    context.fillStyle = wash
+    if (stretch !== 1) {
+      context.scale(1, stretch)
+      context.fillRect(x, y / stretch, width, height / stretch)
+    } else context.fill(path)
+  } else if (fill !== "none") {
+    context.fillStyle = fill
+    context.fill(path)
+  }
+  if (stroke === "none") return
+  const unit = style.pathLength ? lengthOf(props.d) / style.pathLength : 1
+  const dashes: number[] = (style.strokeDasharray?.match(/[\d.]+/g) ?? []).map(Number)
+  context.setLineDash(dashes.map(dash => dash * unit))
+  context.lineDashOffset = style.strokeDashoffset ?? 0
+  context.stroke(path)
+}
+
+const withOpacity = (color: string, opacity: number) =>
+  `${color}${Math.round(opacity * 255)
+    .toString(16)
+    .padStart(2, "0")}`
+
+function boundsOf(type: string, { x = 0, y = 0, width, height, cx = 0, cy = 0, r, rx = r, ry = r, d }: Props): Box {
+  if (type === "rect") return { x, y, width, height }
+  if (type !== "path") return { x: cx - rx, y: cy - ry, width: 2 * rx, height: 2 * ry }
+  const numbers: number[] = d.match(/-?[\d.]+/g).map(Number)
+  const [xs, ys] = [0, 1].map(axis => numbers.filter((_, i) => i % 2 === axis))
+  const [left, top] = [Math.min(...xs), Math.min(...ys)]
+  return { x: left, y: top, width: Math.max(...xs) - left, height: Math.max(...ys) - top }
+}
+
+function lengthOf(d: string): number {
+  const path = document.createElementNS("http://www.w3.org/2000/svg", "path")
+  path.setAttribute("d", d)
+  return path.getTotalLength()
+}
+
+// Filters
+
+function paintFiltered(brush: Brush, opacity: number, filter: Props, type: string, props: Props) {
+  const { context } = brush
+  const { width, height } = context.canvas
+  const matrix = context.getTransform()
+  const unit = Math.hypot(matrix.a, matrix.b)
+  const steps = [filter.children].flat().filter(Boolean) as { type: string; props: Props }[]
+  const step = (name: string) => steps.find(({ type }) => type === name)?.props
+  const [noise, shift, blur] = [step("feTurbulence"), step("feDisplacementMap"), step("feGaussianBlur")]
+  const deviation = (blur?.stdDeviation ?? 0) * unit
+  // What is blurred much is painted small.
+  const share = noise || deviation < 3 ? 1 : 2 ** -Math.floor(Math.log2(deviation / 1.5))
+
+  const layer = newLayer(width * share, height * share)
+  layer.setTransform(new DOMMatrix().scale(share).multiply(matrix))
+  if (step("feColorMatrix")) paintNoise(layer, steps, unit)
+  else paintShape({ ...brush, context: layer }, type, { ...props, filter: undefined, transform: undefined, opacity: 1 })
+  if (noise && shift) displace(layer, shiftsOf(brush, noise, unit, shift.scale * unit))
+
+  let { canvas } = layer
+  if (deviation) {
+    const soft = newLayer(canvas.width, canvas.height)
+    soft.filter = `blur(${deviation * share}px)`
+    soft.drawImage(canvas, 0, 0)
+    canvas = soft.canvas
+  }
+  context.setTransform(1 / share, 0, 0, 1 / share, 0, 0)
+  context.globalAlpha = opacity
+  context.drawImage(canvas, 0, 0)
+}
+
+/**
+ * Gradient noise around 0, one value for each pixel of a tile that fits on to itself: `cells` (a power of two) along
+ * each side, then octaves that are half as strong and twice as fine.
+ */
+function noiseTile(seed: string, octaves: number, cells: number, width: number, height: number): Float32Array {
+  const random = seeded(seed)
+  const cos = new Float32Array(256)
+  const sin = new Float32Array(256)
+  const order = new Uint8Array(256)
+  for (let i = 0; i < 256; i++) {
+    const angle = 2 * Math.PI * random()
+    cos[i] = Math.cos(angle)
+    sin[i] = Math.sin(angle)
+    order[i] = 256 * random()
+  }
+  const tile = new Float32Array(width * height)
+  for (let octave = 0, n = cells, strength = 0.5; octave < octaves; octave++, n *= 2, strength /= 2) {
+    for (let py = 0, i = 0; py < height; py++) {
+      const y0 = Math.floor((py * n) / height)
+      const fy = (py * n) / height - y0
+      const sy = fy * fy * (3 - 2 * fy)
+      const y1 = (y0 + 1) % n
+      for (let px = 0; px < width; px++, i++) {
+        const x0 = Math.floor((px * n) / width)
+        const fx = (px * n) / width - x0
+        const left = order[x0 & 255]
+        const right = order[((x0 + 1) % n) & 255]
+        const a = order[(left + y0) & 255]
+        const b = order[(right + y0) & 255]
+        const c = order[(left + y1) & 255]
+        const d = order[(right + y1) & 255]
+        const top = cos[a] * fx + sin[a] * fy
+        const bottom = cos[c] * fx + sin[c] * (fy - 1)
+        const sx = fx * fx * (3 - 2 * fx)
+        const upper = top + (cos[b] * (fx - 1) + sin[b] * fy - top) * sx
+        const lower = bottom + (cos[d] * (fx - 1) + sin[d] * (fy - 1) - bottom) * sx
+        tile[i] += (upper + (lower - upper) * sy) * strength
+      }
+    }
+  }
+  return tile
+}
+
+/** How far the pixels of a tile are moved. */
+type Shifts = { side: number; across: Int16Array; down: Int16Array }
+
+function shiftsOf({ memory }: Brush, noise: Props, unit: number, reach: number): Shifts {
+  const key = [noise.seed, noise.baseFrequency, unit, reach].join()
+  const known = memory.shifts.get(key)
+  if (known) return known
+  const side = Math.max(8, Math.round((8 * unit) / noise.baseFrequency))
+  const [across, down] = ["x", "y"].map(
+    axis =>
+      new Int16Array(
+        noiseTile(`${noise.seed}${axis}`, noise.numOctaves, 8, side, side).map(value => Math.round(value * reach)),
+      ),
+  )
+  const shifts = { side, across, down }
+  memory.shifts.set(key, shifts)
+  return shifts
+}
+
+/** Every pixel comes from a place nearby: what a brush leaves on rough paper. */
+function displace(layer: OffscreenCanvasRenderingContext2D, { side, across, down }: Shifts) {
+  const { width, height } = layer.canvas
+  const image = layer.getImageData(0, 0, width, height)
+  const from = new Uint32Array(image.data.buffer)
+  const to = new Uint32Array(from.length)
+  for (let y = 0; y < height; y++) {
+    const row = (y % side) * side
+    for (let x = 0, at = row; x < width; x++, at++) {
+      if (at === row + side) at = row
+      const sx = x + across[at]
+      const sy = y + down[at]
+      if (sx >= 0 && sx < width && sy >= 0 && sy < height) to[y * width + x] = from[sy * width + sx]
+    }
+  }
+  from.set(to)
+  layer.putImageData(image, 0, 0)
+}
+
+/** Sheets of one colour whose density is noise; the last one lies lowest. */
+function paintNoise(layer: OffscreenCanvasRenderingContext2D, steps: { type: string; props: Props }[], unit: number) {
+  const sheets = steps.flatMap(({ type, props }, i) =>
+    type === "feColorMatrix" ? [{ noise: steps[i - 1].props, values: props.values.split(" ").map(Number) }] : [],
+  )
+  const { width, height } = layer.canvas
+  layer.resetTransform()
+  for (const { noise, values } of sheets.reverse()) {
+    const [fx, fy = fx] = String(noise.baseFrequency).split(" ").map(Number)
+    const cells = fx > 0.1 ? 256 : 8
+    // Large blotches are made small and enlarged.
+    const step = Math.max(1, Math.floor(0.05 / fx))
+    const [w, h] = [fx, fy].map(frequency => Math.round((cells * unit) / frequency / step))
+    const channels = [0, 1, 2].filter(channel => values[15 + channel])
+    const tiles = channels.map(channel => noiseTile(`${noise.seed}${channel}`, noise.numOctaves, cells, w, h))
+    // Filters mix light, not the numbers of colours.
+    const [r, g, b] = [4, 9, 14].map(at => 255 * (1.055 * values[at] ** (1 / 2.4) - 0.055))
+    const tile = newLayer(w, h)
+    const image = tile.createImageData(w, h)
+    for (let i = 0; i < w * h; i++) {
+      const density = channels.reduce((sum, at, n) => sum + values[15 + at] * (0.5 + tiles[n][i]), values[19])
+      image.data.set([r, g, b, 255 * density], 4 * i)
+    }
+    tile.putImageData(image, 0, 0)
+    const pattern = layer.createPattern(tile.canvas, "repeat") as CanvasPattern
+    pattern.setTransform(new DOMMatrix().scale(step))
+    layer.fillStyle = pattern
+    layer.fillRect(0, 0, width, height)
+  }
 }
 
 // Ridges, splashes and the seal
@@ -462,11 +786,14 @@ function Ridge({ k, VW, base, t }: { k: string; VW: number; base: number; t: num
   )
 }
 
-const Peaks = memo(({ k, VW, base }: { k: string; VW: number; base: number }) => {
-  const noise = noise2d("t22-ridge")
-  const w = 0.12 * VW
-  return (
-    <Still>
+type PeaksProps = { k: string; VW: number; base: number }
+
+const Peaks = still(
+  ({ VW, base }: PeaksProps) => ({ x: 0.12 * VW, y: base - 430, width: 0.86 * VW, height: 460, isSoft: true }),
+  ({ k, VW, base }) => {
+    const noise = noise2d("t22-ridge")
+    const w = 0.12 * VW
+    return (
       <g filter={`url(#${k}farblur)`} fill={`url(#${k}ridge)`}>
         {PEAKS.map(({ at, height }, j) => {
           const center = at * VW
@@ -479,9 +806,50 @@ const Peaks = memo(({ k, VW, base }: { k: string; VW: number; base: number }) =>
           return <path key={at} d={`M${center - w} ${base + 4}L${points.join("L")}L${center + w} ${base + 4}Z`} />
         })}
       </g>
-    </Still>
-  )
-})
+    )
+  },
+)
+
+type StainProps = { k: string; cx: number; cy: number; t: number; ink: string }
+
+/** The drop soaks into the paper, for ever slower. */
+const Stain = still(
+  ({ cx, cy }: StainProps) => ({ x: cx - 470, y: cy - 470, width: 940, height: 940, isFluid: true }),
+  ({ k, cx, cy, t, ink }) => (
+    <g filter={`url(#${k}bloomRough)`}>
+      {STAINS.map(({ x, y, scale, speed }) => (
+        <circle
+          key={speed}
+          cx={cx + x}
+          cy={cy + y}
+          r={scale * (24 + 400 * (1 - Math.exp(-speed * t)))}
+          fill={`url(#${k}bloom)`}
+          opacity={0.32 + 0.55 * Math.exp(-1.1 * t)}
+        />
+      ))}
+      <circle
+        cx={cx}
+        cy={cy}
+        r={14 + 150 * (1 - Math.exp(-2.6 * t))}
+        fill={ink}
+        opacity={0.1 + 0.65 * Math.exp(-1.8 * t)}
+      />
+    </g>
+  ),
+)
+
+type RingProps = { cx: number; cy: number; r: number; width: number }
+
+/** A shock wave whose edges are as rough as the paper. */
+function Ring({ cx, cy, r, width }: RingProps) {
+  const noise = noise2d("ring")
+  const points = Array.from({ length: 240 }, (_, i) => {
+    const a = (i * Math.PI) / 120
+    const reach = r + 5 * noise(0.03 * r * Math.cos(a), 0.03 * r * Math.sin(a))
+    return `${(cx + reach * Math.cos(a)).toFixed(1)} ${(cy + reach * Math.sin(a)).toFixed(1)}`
+  })
+  return <path d={`M${points.join("L")}Z`} strokeWidth={width} />
+}
 
 type SplatterProps = {
   cx: number
@@ -552,35 +920,48 @@ type SealProps = {
 
 function Seal({ cx, cy, size, t, label, color, paper, k }: SealProps) {
   if (t < 0 || !label.length) return null
-  const scale = (size / 100) * (1 + 0.45 * (1 - ease(seg(t, 0, 0.1))))
-  const text = SEAL_TEXT[Math.min(label.length, 3) - 1]
-  const random = seeded(`seal-${label.join("")}`)
-  const specks = (count: number, side: number, least: number, more: number) =>
-    Array.from({ length: count }, (_, i) => (
-      <circle key={i} cx={side * random() - side / 2} cy={side * random() - side / 2} r={least + more * random()} />
-    ))
+  const scale = 1 + 0.45 * (1 - ease(seg(t, 0, 0.1)))
   return (
-    <g transform={`translate(${cx} ${cy}) rotate(-2) scale(${scale})`} opacity={seg(t, 0, 0.04)}>
-      <g filter={`url(#${k}sealRough)`}>
-        <rect x={-50} y={-50} width={100} height={100} rx={6} fill={color} />
-        <rect x={-43} y={-43} width={86} height={86} rx={3} fill="none" stroke={paper} strokeWidth={2.4} />
-        <g fill={paper} fontFamily={SEAL_FONT} fontWeight={700} fontSize={text.size} textAnchor="middle">
-          {label.map((ch, i) => (
-            <text key={i} x={text.places[i][0]} y={text.places[i][1]}>
-              {ch}
-            </text>
-          ))}
-        </g>
-      </g>
-      <g fill={color} opacity={0.55}>
-        {specks(18, 96, 0.6, 2.2)}
-      </g>
-      <g fill={paper} opacity={0.7}>
-        {specks(10, 90, 0.5, 1.6)}
-      </g>
+    <g transform={`translate(${cx} ${cy}) scale(${scale})`} opacity={seg(t, 0, 0.04)}>
+      <SealFace k={k} size={size} label={label.join("")} color={color} paper={paper} />
     </g>
   )
 }
+
+type SealFaceProps = { k: string; size: number; label: string; color: string; paper: string }
+
+const SealFace = still(
+  ({ size }: SealFaceProps) => ({ x: -0.6 * size, y: -0.6 * size, width: 1.2 * size, height: 1.2 * size }),
+  ({ k, size, label, color, paper }) => {
+    const text = SEAL_TEXT[Math.min([...label].length, 3) - 1]
+    const random = seeded(`seal-${label}`)
+    const specks = (count: number, side: number, least: number, more: number) =>
+      Array.from({ length: count }, (_, i) => (
+        <circle key={i} cx={side * random() - side / 2} cy={side * random() - side / 2} r={least + more * random()} />
+      ))
+    return (
+      <g transform={`rotate(-2) scale(${size / 100})`}>
+        <g filter={`url(#${k}sealRough)`}>
+          <rect x={-50} y={-50} width={100} height={100} rx={6} fill={color} />
+          <rect x={-43} y={-43} width={86} height={86} rx={3} fill="none" stroke={paper} strokeWidth={2.4} />
+          <g fill={paper} fontFamily={SEAL_FONT} fontWeight={700} fontSize={text.size} textAnchor="middle">
+            {[...label].map((ch, i) => (
+              <text key={i} x={text.places[i][0]} y={text.places[i][1]}>
+                {ch}
+              </text>
+            ))}
+          </g>
+        </g>
+        <g fill={color} opacity={0.55}>
+          {specks(18, 96, 0.6, 2.2)}
+        </g>
+        <g fill={paper} opacity={0.7}>
+          {specks(10, 90, 0.5, 1.6)}
+        </g>
+      </g>
+    )
+  },
+)
 
 // Writing with the brush. A character's space is 1000 by 1000.
 
@@ -599,9 +980,9 @@ type Plan = {
 const HAND: Record<string, { paths: string[]; w: number; times: [number, number][] }> = {
   澄: {
     paths: [
-      "M90 120Q300 220 130 380Q380 420 130 880",
-      "M350 190L560 190Q520 330 330 470Q640 -60 940 430",
-      "M400 470Q960 440 640 660Q280 860 960 860",
+      "M180 125Q425 420 130 345Q250 325 185 920",
+      "M355 195L530 220Q465 315 325 430Q605 -195 835 460",
+      "M415 540Q880 270 715 745Q-155 885 870 855",
     ],
     w: 112,
     times: [
@@ -841,26 +1222,40 @@ function Glyph({ id, k, ch, x, y, size, t, plan, fill, bleed = 0.32 }: GlyphProp
         </mask>
       )}
       <g mask={mask}>
-        {wet > 0 && (
-          <g opacity={bleed * wet}>
-            <Character ch={ch} fill={fill} filter={`url(#${k}gbleed)`} />
-          </g>
-        )}
-        <Character ch={ch} fill={fill} filter={`url(#${k}dry)`} />
+        <g transform={`scale(${1000 / size})`}>
+          {wet > 0 && (
+            <g opacity={bleed * wet}>
+              <Bleed k={k} ch={ch} size={size} fill={fill} />
+            </g>
+          )}
+          <Character k={k} ch={ch} size={size} fill={fill} />
+        </g>
       </g>
     </g>
   )
 }
 
-const Character = memo(({ ch, fill, filter }: { ch: string; fill: string; filter: string }) => (
-  <Still>
-    <g filter={filter} fill={fill}>
-      <text x={500} y={850} textAnchor="middle" fontFamily={FONT} fontSize={900} fontWeight={700}>
+type CharacterProps = { k: string; ch: string; size: number; fill: string }
+
+const characterBox = ({ size }: CharacterProps) => ({
+  x: -0.1 * size,
+  y: -0.1 * size,
+  width: 1.2 * size,
+  height: 1.3 * size,
+})
+
+const Character = still(characterBox, props => <Written {...props} filter="dry" />)
+const Bleed = still(characterBox, props => <Written {...props} filter="gbleed" />)
+
+const Written = ({ k, ch, size, fill, filter }: CharacterProps & { filter: string }) => (
+  <g transform={`scale(${size / 1000})`}>
+    <g filter={`url(#${k}${filter})`}>
+      <text x={500} y={850} textAnchor="middle" fontFamily={FONT} fontSize={900} fontWeight={700} fill={fill}>
         {ch}
       </text>
     </g>
-  </Still>
-))
+  </g>
+)
 
 /** The trimmed text, cut to so many characters; it may be empty. */
 function word(value: unknown, fallback: string, max: number): string {

@@ -1,7 +1,7 @@
 // 诗句化画：诗句随朗读逐字落上宣纸，念完后墨点四散、晕成一幅水墨画，诗句缩为题画诗；只适合横屏。
 // poem 诗句、title 诗题、author 作者、painting 画面、signature 左侧落款（留空不画）、palette 配色。
 import { clamp, ease, easeInOut, lerp, noise2d, type SceneInput, seeded, useScene } from "@quenlomir/scene"
-import { memo, type ReactNode } from "react"
+import { isValidElement, type ReactNode } from "react"
 
 export const meta = {
   title: "诗句化画",
@@ -138,53 +138,54 @@ export default function InkPoemPainting(input: SceneInput) {
   const painting = t - Math.max(times.poemEnd, seconds - 3.35)
   const isWide = aspect === "landscape"
 
+  const heading = [...word(params.title, meta.params.title.default, 12)]
+  const author = [...word(params.author, meta.params.author.default, 6)]
   return (
-    <div lang="zh-CN" style={{ position: "absolute", inset: 0, overflow: "hidden", background: c.paper }}>
-      <Paper k={k} color={c.paper} />
-      {/* The painting is a wide one: in other frames it lies whole on the paper, like a mounted leaf. */}
-      <svg viewBox={`0 0 ${W} ${H}`} preserveAspectRatio={`xMidYMid ${isWide ? "slice" : "meet"}`} style={FULL}>
-        <Definitions k={k} c={c} />
-        <svg width={W} height={H} opacity={fadeOut(9)}>
-          {painting > 0 && (
-            <Revealed k={k} t={painting} kind={kind}>
-              <Painting kind={kind} k={k} t={painting} c={c} />
-            </Revealed>
-          )}
-          {!isWide && (
-            <rect
-              x={2}
-              y={2}
-              width={W - 4}
-              height={H - 4}
-              fill="none"
-              stroke={c.muted}
-              strokeWidth={3}
-              opacity={0.5 * seg(painting, 0, 1)}
-            />
-          )}
-          <Writing
-            k={k}
-            c={c}
-            t={t}
-            painting={painting}
-            lines={lines}
-            times={times}
-            title={[...word(params.title, meta.params.title.default, 12)]}
-            author={[...word(params.author, meta.params.author.default, 6)]}
-          />
-          {painting > 0 && <InkDots t={painting} kind={kind} lines={lines} color={c.ink} />}
-          {signature && painting < 0.6 && (
-            <g opacity={1 - seg(painting, 0, 0.6)}>
-              <Signature k={k} c={c} text={signature} />
-            </g>
-          )}
-        </svg>
-      </svg>
-    </div>
+    <Canvas
+      input={input}
+      size={[W, H]}
+      // The painting is a wide one: in other frames it lies whole on the paper, like a mounted leaf.
+      isWhole={!isWide}
+      look={`${k} ${c.paper} ${c.ink} ${c.red} ${c.muted}`}
+      ground={<Paper k={k} color={c.paper} />}
+      shown={fadeOut(9)}
+      next={
+        painting <= 0 && (
+          <>
+            <Definitions k={k} c={c} />
+            <Painting kind={kind} k={k} t={0} c={c} />
+          </>
+        )
+      }
+    >
+      <Definitions k={k} c={c} />
+      {painting > 0 && (
+        <Revealed k={k} t={painting} kind={kind}>
+          <Painting kind={kind} k={k} t={painting} c={c} />
+        </Revealed>
+      )}
+      {!isWide && (
+        <rect
+          x={2}
+          y={2}
+          width={W - 4}
+          height={H - 4}
+          fill="none"
+          stroke={c.muted}
+          strokeWidth={3}
+          opacity={0.5 * seg(painting, 0, 1)}
+        />
+      )}
+      <Writing {...{ k, c, t, painting, lines, times, title: heading, author }} />
+      {painting > 0 && <InkDots t={painting} kind={kind} lines={lines} color={c.ink} />}
+      {signature && painting < 0.6 && (
+        <g opacity={1 - seg(painting, 0, 0.6)}>
+          <Signature k={k} c={c} text={signature} />
+        </g>
+      )}
+    </Canvas>
   )
 }
-
-const FULL = { position: "absolute", inset: 0, width: "100%", height: "100%" } as const
 
 /** The trimmed text, cut to so many characters; the fallback when there is none. */
 function word(value: unknown, fallback: string, max: number): string {
@@ -298,29 +299,26 @@ function Writing({ k, c, t, painting, lines, times, title, author }: WritingProp
           <Heading c={c} t={t - times.introStart} wait={first - times.introStart} {...{ lines, title, author }} />
         </g>
       )}
-      <g fill={c.ink} filter={`url(#${k}dry)`}>
-        {lines.flatMap((line, l) =>
-          line.map((character, i) => {
-            const since = t - times.chars[l][i]
-            const move = isInscribed ? 1 : easeInOut(seg(painting, 0.02 * order++, 0.85))
-            if (since < 0) return null
-            const [from, to] = [places[l][i], inscribedPlace(l, i)]
-            const fall = 1 - ease(since / 0.34)
-            const size = lerp(from.size, to.size, move) * (1 + 0.45 * fall)
-            return (
-              <text
-                key={`${l}-${i}`}
-                x={lerp(from.x, to.x, move)}
-                y={lerp(from.y, to.y, move) - 70 * fall}
-                fontSize={size}
-                opacity={seg(since, -0.04, 0.16)}
-              >
-                {character}
-              </text>
-            )
-          }),
-        )}
-      </g>
+      {lines.flatMap((line, l) =>
+        line.map((character, i) => {
+          const since = t - times.chars[l][i]
+          const move = isInscribed ? 1 : easeInOut(seg(painting, 0.02 * order++, 0.85))
+          if (since < 0) return null
+          const [from, to] = [places[l][i], inscribedPlace(l, i)]
+          const fall = 1 - ease(since / 0.34)
+          const size = lerp(from.size, to.size, move) * (1 + 0.45 * fall)
+          const written = move < 1 ? from.size : to.size
+          return (
+            <g
+              key={`${l}-${i}`}
+              transform={`translate(${lerp(from.x, to.x, move)} ${lerp(from.y, to.y, move) - 70 * fall}) scale(${size / written})`}
+              opacity={seg(since, -0.04, 0.16)}
+            >
+              <Character k={k} character={character} size={written} color={c.ink} />
+            </g>
+          )
+        }),
+      )}
       {painting < 0.4 &&
         lines.flatMap((line, l) =>
           line.map((_, i) => {
@@ -357,6 +355,20 @@ function Writing({ k, c, t, painting, lines, times, title, author }: WritingProp
     </g>
   )
 }
+
+type CharacterProps = { k: string; character: string; size: number; color: string }
+
+/** Its baseline is at 0. */
+const Character = still(
+  ({ size }: CharacterProps) => ({ x: -0.7 * size, y: -1.1 * size, width: 1.4 * size, height: 1.5 * size }),
+  ({ k, character, size, color }) => (
+    <g filter={`url(#${k}dry)`}>
+      <text x={0} y={0} textAnchor="middle" fontFamily={FONT} fontWeight={700} fontSize={size} fill={color}>
+        {character}
+      </text>
+    </g>
+  ),
+)
 
 type HeadingProps = {
   c: Pal
@@ -405,31 +417,34 @@ function Heading({ c, t, wait, lines, title, author }: HeadingProps) {
 
 type SignatureProps = { k: string; c: Pal; text: string }
 
-const Signature = painted(({ k, c, text }: SignatureProps) => {
-  const characters = [...text]
-  const step = Math.min(174, 360 / characters.length)
-  const baseline = (i: number) => 263 - (174 - step) / 2 + i * step
-  return (
-    <>
-      <g fontFamily={FONT} fontWeight={700} fontSize={0.94 * step} textAnchor="middle" fill={c.ink}>
-        {characters.map((character, i) => (
-          <text key={i} x={181} y={baseline(i)}>
-            {character}
-          </text>
-        ))}
-      </g>
-      <Seal
-        cx={182}
-        cy={baseline(characters.length - 1) + 75}
-        size={52}
-        label={characters}
-        color={c.red}
-        paper={c.paper}
-        k={k}
-      />
-    </>
-  )
-})
+const Signature = still(
+  (_: SignatureProps) => ({ x: 60, y: 60, width: 250, height: 800 }),
+  ({ k, c, text }) => {
+    const characters = [...text]
+    const step = Math.min(174, 360 / characters.length)
+    const baseline = (i: number) => 263 - (174 - step) / 2 + i * step
+    return (
+      <>
+        <g fontFamily={FONT} fontWeight={700} fontSize={0.94 * step} textAnchor="middle" fill={c.ink}>
+          {characters.map((character, i) => (
+            <text key={i} x={181} y={baseline(i)}>
+              {character}
+            </text>
+          ))}
+        </g>
+        <Seal
+          cx={182}
+          cy={baseline(characters.length - 1) + 75}
+          size={52}
+          label={characters}
+          color={c.red}
+          paper={c.paper}
+          k={k}
+        />
+      </>
+    )
+  },
+)
 
 /** Font size and places of the characters on a seal of 100 by 100, by their number. */
 const SEAL_TEXT: { size: number; places: Point[] }[] = [
@@ -523,7 +538,12 @@ function Revealed({ k, t, kind, children }: { k: string; t: number; kind: Kind; 
   return (
     <>
       {!isOpen && (
-        <mask id={`${k}reveal`} maskUnits="userSpaceOnUse" x={0} y={0} width={W} height={H}>
+        <mask
+          id={`${k}reveal`}
+          maskUnits="userSpaceOnUse"
+          {...{ x: 0, y: 0, width: W, height: H }}
+          imageRendering="pixelated"
+        >
           {[...TARGETS[kind], ...BLOBS].map(([x, y], i) => {
             const delay = 0.08 + Math.hypot(x - fx, y - fy) / 4200
             const grown = ease(seg(t, delay, 1))
@@ -557,14 +577,6 @@ function palette({ params, theme }: SceneInput): Pal {
   return { paper: background, ink: text, red: accent, muted, g }
 }
 
-/** Drawn again only for other colours: the record of them is a new one in every frame. */
-function painted<Props extends { c: Pal }>(component: (props: Props) => ReactNode) {
-  const isSame = (before: Props, after: Props) =>
-    (["paper", "ink", "red", "muted"] as const).every(role => before.c[role] === after.c[role]) &&
-    (Object.keys(after) as (keyof Props)[]).every(name => name === "c" || before[name] === after[name])
-  return memo(component, isSame)
-}
-
 const channels = (color: string) => [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16))
 const luminance = ([r, g, b]: number[]) => 0.3 * r + 0.59 * g + 0.11 * b
 
@@ -578,28 +590,31 @@ function greyBetween(color: string, paper: string, ink: string): string {
   return `#${mixed.map(value => value.toString(16).padStart(2, "0")).join("")}`.toUpperCase()
 }
 
-const Paper = memo(({ k, color }: { k: string; color: string }) => {
-  const strength = /^#[0-9a-f]{6}$/i.test(color) && luminance(channels(color)) <= 128 ? 0.35 : 1
-  const grain = `${0.3 * strength} ${0.3 * strength} ${0.3 * strength} 0 ${-0.34 * strength}`
-  const blotches = `${0.5 * strength} ${0.5 * strength} 0 0 ${-0.38 * strength}`
-  return (
-    <svg viewBox={`0 0 ${W} ${H}`} preserveAspectRatio="xMidYMid slice" style={FULL}>
-      <filter id={`${k}paper`} filterUnits="userSpaceOnUse" x={0} y={0} width={W} height={H}>
-        <feTurbulence type="fractalNoise" baseFrequency={0.85} numOctaves={2} seed={7} />
-        <feColorMatrix values={`0 0 0 0 0.36 0 0 0 0 0.31 0 0 0 0 0.23 ${grain}`} result="grain" />
-        <feTurbulence type="fractalNoise" baseFrequency="0.003 0.004" numOctaves={3} seed={3} />
-        <feColorMatrix values={`0 0 0 0 0.5 0 0 0 0 0.42 0 0 0 0 0.3 ${blotches}`} result="blotches" />
-        <feMerge>
-          <feMergeNode in="blotches" />
-          <feMergeNode in="grain" />
-        </feMerge>
-      </filter>
-      <Still margin={0}>
-        <rect width={W} height={H} filter={`url(#${k}paper)`} />
-      </Still>
-    </svg>
-  )
-})
+/** A little larger than the picture, so that no rounding leaves a seam. */
+const Paper = still(
+  (_: { k: string; color: string }) => ({ x: -4, y: -4, width: W + 8, height: H + 8 }),
+  ({ k, color }) => {
+    const strength = /^#[0-9a-f]{6}$/i.test(color) && luminance(channels(color)) <= 128 ? 0.35 : 1
+    const grain = `${0.3 * strength} ${0.3 * strength} ${0.3 * strength} 0 ${-0.34 * strength}`
+    const blotches = `${0.5 * strength} ${0.5 * strength} 0 0 ${-0.38 * strength}`
+    return (
+      <>
+        <filter id={`${k}paper`} filterUnits="userSpaceOnUse" x={-4} y={-4} width={W + 8} height={H + 8}>
+          <feTurbulence type="fractalNoise" baseFrequency={0.85} numOctaves={2} seed={7} />
+          <feColorMatrix values={`0 0 0 0 0.36 0 0 0 0 0.31 0 0 0 0 0.23 ${grain}`} result="grain" />
+          <feTurbulence type="fractalNoise" baseFrequency="0.003 0.004" numOctaves={3} seed={3} />
+          <feColorMatrix values={`0 0 0 0 0.5 0 0 0 0 0.42 0 0 0 0 0.3 ${blotches}`} result="blotches" />
+          <feMerge>
+            <feMergeNode in="blotches" />
+            <feMergeNode in="grain" />
+          </feMerge>
+        </filter>
+        <rect x={-4} y={-4} width={W + 8} height={H + 8} fill={color} />
+        <rect x={-4} y={-4} width={W + 8} height={H + 8} filter={`url(#${k}paper)`} />
+      </>
+    )
+  },
+)
 
 type Stop = [offset: number, color: string, opacity: number]
 
@@ -617,7 +632,7 @@ const Rough = ({ id, frequency, octaves, seed, scale, blur }: RoughProps) => (
   </filter>
 )
 
-const Definitions = painted(({ k, c }: { k: string; c: Pal }) => {
+function Definitions({ k, c }: { k: string; c: Pal }) {
   const grey = c.g("#4A463E")
   const fall = { x1: 0, y1: 0, x2: 0, y2: 1 }
   return (
@@ -690,130 +705,479 @@ const Definitions = painted(({ k, c }: { k: string; c: Pal }) => {
       </radialGradient>
     </defs>
   )
-})
-
-// Still layers
-
-type StillProps = { margin?: number; children: ReactNode }
-
-/**
- * Shapes that no frame changes, under filters that are slow: they are painted once, and the frames show the bitmap.
- * `margin` is how far filters and strokes reach beyond the shapes.
- */
-const Still = ({ margin = 80, children }: StillProps) => (
-  <>
-    <g ref={shapes => paintOnce(shapes, margin)}>{children}</g>
-    <foreignObject width={0} height={0}>
-      <canvas style={{ display: "block" }} />
-    </foreignObject>
-  </>
-)
-
-function paintOnce(shapes: SVGGElement | null, margin: number) {
-  const frame = shapes?.nextElementSibling
-  const canvas = frame?.firstElementChild as HTMLCanvasElement | undefined
-  if (!shapes || !frame || !canvas) return
-  shapes.style.display = ""
-  frame.setAttribute("width", "0")
-  // Enlarged bitmaps are less sharp than shapes, and reduced ones not equal to the pixel in every drawing.
-  if (devicePixelRatio !== 1) return
-  const box = shapes.getBBox()
-  const x = Math.floor(box.x - margin)
-  const y = Math.floor(box.y - margin)
-  canvas.width = Math.ceil(box.width + 2 * margin)
-  canvas.height = Math.ceil(box.height + 2 * margin)
-  const context = canvas.getContext("2d")
-  if (!context || !("filter" in context)) return
-  context.translate(-x, -y)
-  paintChildren(context, shapes)
-  const place = { x, y, width: canvas.width, height: canvas.height }
-  for (const [name, value] of Object.entries(place)) frame.setAttribute(name, String(value))
-  shapes.style.display = "none"
 }
 
-type Painter = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+// Painting. The picture is written as SVG, which browsers without a graphics card draw too slowly for smooth play: it
+// is painted on one canvas instead, and what no frame changes is painted once and kept.
 
-function paintChildren(context: Painter, group: SVGGraphicsElement) {
-  for (const child of group.children) {
-    if (/^(g|path|rect|ellipse)$/.test(child.tagName)) paintShape(context, child as SVGGraphicsElement)
+type Props = Record<string, any>
+type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+type Box = {
+  x: number
+  y: number
+  width: number
+  height: number
+  /** Moved by whole pixels, which nobody sees in mist and which is much faster. */
+  isSoft?: boolean
+  /** Other in every frame, so that it isn't kept, and painted at a third of its size. */
+  isFluid?: boolean
+}
+/** A component that draws the same for the same texts and numbers, all of it within its box. */
+type Still = ((props: any) => ReactNode) & { box: (props: any) => Box }
+type Bitmap = { image: OffscreenCanvas; x: number; y: number; scale: number; isSoft?: boolean }
+
+type Brush = {
+  context: Context
+  /** Where the picture's units lie on the canvas. */
+  view: { left: number; top: number; scale: number }
+  /** What shapes take over from the groups around them. */
+  style: Props
+  /** Gradients, filters and masks by their ids. */
+  named: Map<string, Props>
+  memory: Memory
+}
+
+type Memory = {
+  look: string
+  stills: Map<unknown, Map<string, Bitmap>>
+  layers: Map<string, OffscreenCanvas>
+  shifts: Map<string, Shifts>
+}
+const memories = new WeakMap<HTMLCanvasElement, Memory>()
+
+function still<P>(box: (props: P) => Box, draw: (props: P) => ReactNode) {
+  return Object.assign(draw, { box })
+}
+
+type CanvasProps = {
+  input: SceneInput
+  /** The picture's own size. In frames of another shape it is cropped, or lies whole on the ground. */
+  size: [width: number, height: number]
+  isWhole?: boolean
+  /** Colours: what was painted with others is painted anew. */
+  look: string
+  ground: ReactNode
+  /** How much of the picture is seen on the ground. */
+  shown: number
+  /** What later frames will show: painted ahead, piece by piece. */
+  next?: ReactNode
+  children: ReactNode
+}
+
+function Canvas({ input, size, isWhole, look, ground, shown, next, children }: CanvasProps) {
+  const { width, height } = input
+  const [W, H] = size
+  const place = { position: "absolute", left: 0, top: 0, width, height } as const
+  const fitted = (fit: string, node: ReactNode) => (
+    <svg viewBox={`0 0 ${W} ${H}`} preserveAspectRatio={`xMidYMid ${fit}`} style={place}>
+      {node}
+    </svg>
+  )
+  if (typeof OffscreenCanvas === "undefined") {
+    return (
+      <>
+        {fitted("slice", ground)}
+        {fitted(isWhole ? "meet" : "slice", <g opacity={shown}>{children}</g>)}
+      </>
+    )
   }
+
+  const draw = (canvas: HTMLCanvasElement | null) => {
+    const context = canvas?.getContext("2d")
+    if (!canvas || !context) return
+    const full = `${look} ${canvas.width} ${canvas.height}`
+    const known = memories.get(canvas)
+    const memory =
+      known?.look === full ? known : { look: full, stills: new Map(), layers: new Map(), shifts: new Map() }
+    memories.set(canvas, memory)
+
+    const brush = (ratio: number, opacity = 1): Brush => {
+      const scale = ratio * (canvas.width / width)
+      const view = { left: (canvas.width - W * scale) / 2, top: (canvas.height - H * scale) / 2, scale }
+      context.setTransform(scale, 0, 0, scale, view.left, view.top)
+      return { context, view, style: { opacity }, named: new Map(), memory }
+    }
+    const cover = Math.max(width / W, height / H)
+    const fit = isWhole ? Math.min(width / W, height / H) : cover
+    context.globalCompositeOperation = "source-over"
+    paint(brush(cover), ground)
+    paint(brush(fit), children)
+    if (shown < 1) paint(brush(cover, 1 - shown), ground)
+    prepare(brush(fit), next)
+  }
+  return (
+    <canvas
+      ref={draw}
+      lang="zh-CN"
+      width={Math.round(width * devicePixelRatio)}
+      height={Math.round(height * devicePixelRatio)}
+      style={place}
+    />
+  )
 }
 
-function paintShape(context: Painter, shape: SVGGraphicsElement) {
-  const filter = shape.getAttribute("filter")
-  const opacity = Number(getComputedStyle(shape).opacity)
-  const isGroup = shape.tagName === "g"
-  const layer = filter || (isGroup && opacity < 1) ? layerOver(context) : null
-  const painter = layer ?? context
+function paint(brush: Brush, node: ReactNode): void {
+  if (Array.isArray(node)) for (const child of node) paint(brush, child)
+  if (!isValidElement<Props>(node)) return
+  const { type, props } = node
+  if (isStill(type)) paintStill(brush, type, props)
+  else if (typeof type === "function") paint(brush, (type as (props: Props) => ReactNode)(props))
+  else if (props.id) brush.named.set(props.id, { type, ...props })
+  else if (typeof type !== "string" || type === "defs") paint(brush, props.children)
+  else if (props.mask) paintMasked(brush, props)
+  else paintShape(brush, type, props)
+}
 
-  painter.save()
-  const move = shape.transform.baseVal.consolidate()?.matrix
-  if (move) painter.transform(move.a, move.b, move.c, move.d, move.e, move.f)
-  if (isGroup) paintChildren(painter, shape)
-  else paintOutline(painter, shape, layer ? 1 : opacity)
-  painter.restore()
+const isStill = (type: unknown): type is Still => typeof type === "function" && "box" in type
 
-  if (!layer) return
+/** Paints the first still piece that is missing, and tells whether there was one. */
+function prepare(brush: Brush, node: ReactNode): boolean {
+  if (Array.isArray(node)) return node.some(child => prepare(brush, child))
+  if (!isValidElement<Props>(node)) return false
+  const { type, props } = node
+  if (isStill(type)) return !bitmapOf(brush, type, props).isKnown
+  if (typeof type === "function") return prepare(brush, (type as (props: Props) => ReactNode)(props))
+  if (props.id) brush.named.set(props.id, { type, ...props })
+  return !props.id && prepare(brush, props.children)
+}
+
+function paintStill(brush: Brush, type: Still, props: Props) {
+  const { context, style } = brush
+  const { image, x, y, scale, isSoft } = bitmapOf(brush, type, props)
+  const place = context
+    .getTransform()
+    .translate(x, y)
+    .scale(1 / scale)
+  const whole = (value: number) => (isSoft || Math.abs(value - Math.round(value)) < 0.01 ? Math.round(value) : value)
+  const isUpright = Math.abs(place.a - 1) < 1e-4 && Math.abs(place.d - 1) < 1e-4 && !place.b
   context.save()
-  context.resetTransform()
-  context.globalAlpha = opacity
-  context.filter = filter ? canvasFilter(filter) : "none"
-  context.drawImage(layer.canvas, 0, 0)
+  if (isUpright) context.setTransform(1, 0, 0, 1, whole(place.e), whole(place.f))
+  else {
+    context.setTransform(place)
+    context.imageSmoothingQuality = "medium"
+  }
+  context.globalAlpha = style.opacity ?? 1
+  context.drawImage(image, 0, 0)
   context.restore()
 }
 
-function layerOver(context: Painter): OffscreenCanvasRenderingContext2D | null {
-  const layer = new OffscreenCanvas(context.canvas.width, context.canvas.height).getContext("2d")
-  layer?.setTransform(context.getTransform())
+function bitmapOf(brush: Brush, type: Still, props: Props): Bitmap & { isKnown: boolean } {
+  const { memory, view } = brush
+  const pieces = memory.stills.get(type) ?? new Map<string, Bitmap>()
+  memory.stills.set(type, pieces)
+  const key = Object.values(props)
+    .filter(value => typeof value !== "object" && typeof value !== "function")
+    .join()
+  const known = pieces.get(key)
+  if (known) return { ...known, isKnown: true }
+
+  const box = type.box(props)
+  const share = box.isFluid ? 1 / 3 : 1
+  const [left, top, scale] = [view.left * share, view.top * share, view.scale * share]
+  const x = Math.floor(left + box.x * scale)
+  const y = Math.floor(top + box.y * scale)
+  const right = Math.ceil(left + (box.x + box.width) * scale)
+  const bottom = Math.ceil(top + (box.y + box.height) * scale)
+  const context = newLayer(right - x, bottom - y)
+  context.setTransform(scale, 0, 0, scale, left - x, top - y)
+  paint({ ...brush, context, style: {} }, type(props))
+  const bitmap = { image: context.canvas, x: (x - left) / scale, y: (y - top) / scale, scale, isSoft: box.isSoft }
+  if (!box.isFluid) pieces.set(key, bitmap)
+  return { ...bitmap, isKnown: false }
+}
+
+function newLayer(width: number, height: number) {
+  const canvas = new OffscreenCanvas(Math.max(1, Math.ceil(width)), Math.max(1, Math.ceil(height)))
+  return canvas.getContext("2d") as OffscreenCanvasRenderingContext2D
+}
+
+/** An empty layer that frames have in common: a new one costs as much as its first painting. */
+function layerOf({ layers }: Memory, name: string, width: number, height: number) {
+  const known = layers.get(name)
+  const [w, h] = [Math.max(1, Math.ceil(width)), Math.max(1, Math.ceil(height))]
+  const context = known?.width === w && known.height === h ? known.getContext("2d") : newLayer(w, h)
+  const layer = context as OffscreenCanvasRenderingContext2D
+  layers.set(name, layer.canvas)
+  layer.resetTransform()
+  layer.globalCompositeOperation = "source-over"
+  layer.clearRect(0, 0, w, h)
   return layer
 }
 
-/** Off the page, a canvas finds no filter by its name: blurs are given by their size. */
-function canvasFilter(reference: string): string {
-  const steps = document.getElementById(reference.slice(5, -1))?.children
-  const deviation = steps?.length === 1 && steps[0].getAttribute("stdDeviation")
-  return deviation ? `blur(${deviation}px)` : reference
+/** All masks are soft, so they are painted at a quarter of their size. */
+function paintMasked(brush: Brush, props: Props) {
+  const { context, memory, named, style } = brush
+  const mask = named.get(nameIn(props.mask)) as Props
+  const { a, d, e, f } = context.getTransform()
+  const left = Math.max(0, Math.floor(e + a * mask.x))
+  const top = Math.max(0, Math.floor(f + d * mask.y))
+  const width = Math.min(context.canvas.width, Math.ceil(e + a * (mask.x + mask.width))) - left
+  const height = Math.min(context.canvas.height, Math.ceil(f + d * (mask.y + mask.height))) - top
+  if (width <= 0 || height <= 0) return
+  const painted = (name: string, share: number, node: ReactNode, style: Props) => {
+    const layer = layerOf(memory, name, width * share, height * share)
+    layer.setTransform(a * share, 0, 0, d * share, (e - left) * share, (f - top) * share)
+    paint({ ...brush, context: layer, style }, node)
+    return layer
+  }
+  const picture = painted(mask.id, 1, props.children, style)
+  const shape = painted(`${mask.id} shape`, 0.25, mask.children, {})
+  // Taking away what lies outside is several times faster than keeping what lies inside.
+  const outside = layerOf(memory, `${mask.id} outside`, shape.canvas.width, shape.canvas.height)
+  outside.fillRect(0, 0, outside.canvas.width, outside.canvas.height)
+  outside.globalCompositeOperation = "destination-out"
+  outside.drawImage(shape.canvas, 0, 0)
+  picture.setTransform(4, 0, 0, 4, 0, 0)
+  picture.globalAlpha = 1
+  picture.globalCompositeOperation = "destination-out"
+  picture.imageSmoothingEnabled = mask.imageRendering !== "pixelated"
+  picture.drawImage(outside.canvas, 0, 0)
+  context.save()
+  context.resetTransform()
+  context.globalAlpha = 1
+  context.drawImage(picture.canvas, left, top)
+  context.restore()
 }
 
-function paintOutline(context: Painter, shape: SVGGraphicsElement, opacity: number) {
-  const { fill, stroke, strokeWidth, strokeLinecap, strokeLinejoin, strokeDasharray } = getComputedStyle(shape)
-  const path = outlineOf(shape)
-  context.globalAlpha = opacity
-  if (fill !== "none") {
-    context.fillStyle = paintOf(context, shape, fill)
+const nameIn = (reference: string) => reference.slice(5, -1)
+
+function paintShape(brush: Brush, type: string, props: Props) {
+  const { context, style } = brush
+  context.save()
+  for (const [, name, list] of (props.transform ?? "").matchAll(/(\w+)\(([^)]+)\)/g)) {
+    const [a, b = name === "scale" ? a : 0, c = 0] = list.split(/[ ,]+/).map(Number)
+    if (name === "translate") context.translate(a, b)
+    else if (name === "scale") context.scale(a, b)
+    else {
+      context.translate(b, c)
+      context.rotate((a * Math.PI) / 180)
+      context.translate(-b, -c)
+    }
+  }
+  const opacity = (style.opacity ?? 1) * (props.opacity ?? 1)
+  if (props.filter) {
+    const inner = { ...brush, style: { ...style, opacity: 1 } }
+    paintFiltered(inner, opacity, brush.named.get(nameIn(props.filter)) as Props, type, props)
+  } else if (type === "g") paint({ ...brush, style: { ...style, ...props, opacity } }, props.children)
+  else if (opacity > 0) paintOutline(brush, type, props, { ...style, ...props, opacity })
+  context.restore()
+}
+
+function paintOutline({ context, named }: Brush, type: string, props: Props, style: Props) {
+  const { fill = "#000000", stroke = "none", strokeWidth = 1 } = style
+  context.globalAlpha = style.opacity
+  context.lineWidth = strokeWidth
+  context.lineCap = style.strokeLinecap ?? "butt"
+  context.lineJoin = style.strokeLinejoin ?? "miter"
+  context.strokeStyle = style.strokeOpacity ? withOpacity(stroke, style.strokeOpacity) : stroke
+  if (type === "text") {
+    const text = [props.children].flat().join("")
+    const { x = 0, y = 0 } = props
+    const { fontSize } = style
+    context.font = `${style.fontWeight ?? 400} ${fontSize}px ${style.fontFamily}`
+    context.textAlign = style.textAnchor === "middle" ? "center" : "left"
+    context.letterSpacing = `${Number.parseFloat(style.letterSpacing ?? "0") * fontSize}px`
+    if (stroke !== "none") context.strokeText(text, x, y)
+    context.fillStyle = fill
+    context.fillText(text, x, y)
+    return
+  }
+
+  const { x, y, width, height } = boundsOf(type, props)
+  const path = new Path2D(type === "path" ? props.d : "")
+  if (type === "rect") path.roundRect(x, y, width, height, props.rx ?? 0)
+  else if (type !== "path") path.ellipse(x + width / 2, y + height / 2, width / 2, height / 2, 0, 0, 2 * Math.PI)
+  if (fill.startsWith("url(")) {
+    const gradient = named.get(nameIn(fill)) as Props
+    const isRound = gradient.type === "radialGradient"
+    // Round washes follow the shape's proportions.
+    const stretch = isRound ? height / width : 1
+    const [cx, cy] = [x + width / 2, (y + height / 2) / stretch]
+    const wash = isRound
+      ? context.createRadialGradient(cx, cy, 0, cx, cy, width * (gradient.r ?? 0.5))
+      : context.createLinearGradient(0, y, 0, y + height)
+    for (const { props: stop } of [gradient.children].flat()) {
+      wash.addColorStop(stop.offset, withOpacity(stop.stopColor, stop.stopOpacity ?? 1))
+    }
+    context.fillStyle = wash
+    if (stretch !== 1) {
+      context.scale(1, stretch)
+      context.fillRect(x, y / stretch, width, height / stretch)
+    } else context.fill(path)
+  } else if (fill !== "none") {
+    context.fillStyle = fill
     context.fill(path)
   }
-  if (stroke !== "none") {
-    context.strokeStyle = stroke
-    context.lineWidth = Number.parseFloat(strokeWidth)
-    context.lineCap = strokeLinecap as CanvasLineCap
-    context.lineJoin = strokeLinejoin as CanvasLineJoin
-    context.setLineDash(strokeDasharray.match(/[\d.]+/g)?.map(Number) ?? [])
-    context.stroke(path)
-  }
+  if (stroke === "none") return
+  const unit = style.pathLength ? lengthOf(props.d) / style.pathLength : 1
+  const dashes: number[] = (style.strokeDasharray?.match(/[\d.]+/g) ?? []).map(Number)
+  context.setLineDash(dashes.map(dash => dash * unit))
+  context.lineDashOffset = style.strokeDashoffset ?? 0
+  context.stroke(path)
 }
 
-function outlineOf(shape: SVGGraphicsElement): Path2D {
-  if (shape.tagName === "path") return new Path2D(shape.getAttribute("d") ?? "")
-  const { x, y, width, height } = shape.getBBox()
-  const path = new Path2D()
-  if (shape.tagName === "rect") path.rect(x, y, width, height)
-  else path.ellipse(x + width / 2, y + height / 2, width / 2, height / 2, 0, 0, 2 * Math.PI)
-  return path
+const withOpacity = (color: string, opacity: number) =>
+  `${color}${Math.round(opacity * 255)
+    .toString(16)
+    .padStart(2, "0")}`
+
+function boundsOf(type: string, { x = 0, y = 0, width, height, cx = 0, cy = 0, r, rx = r, ry = r, d }: Props): Box {
+  if (type === "rect") return { x, y, width, height }
+  if (type !== "path") return { x: cx - rx, y: cy - ry, width: 2 * rx, height: 2 * ry }
+  const numbers: number[] = d.match(/-?[\d.]+/g).map(Number)
+  const [xs, ys] = [0, 1].map(axis => numbers.filter((_, i) => i % 2 === axis))
+  const [left, top] = [Math.min(...xs), Math.min(...ys)]
+  return { x: left, y: top, width: Math.max(...xs) - left, height: Math.max(...ys) - top }
 }
 
-/** A colour, or a gradient from the top of the shape to its bottom. */
-function paintOf(context: Painter, shape: SVGGraphicsElement, paint: string): string | CanvasGradient {
-  const id = /^url\("?#([^")]+)/.exec(paint)?.[1]
-  if (!id) return paint
-  const { y, height } = shape.getBBox()
-  const gradient = context.createLinearGradient(0, y, 0, y + height)
-  for (const stop of document.getElementById(id)?.children ?? []) {
-    const { stopColor, stopOpacity } = getComputedStyle(stop)
-    const color = stopColor.replace(/^rgb\((.+)\)$/, `rgba($1, ${stopOpacity})`)
-    gradient.addColorStop(Number(stop.getAttribute("offset")), color)
+function lengthOf(d: string): number {
+  const path = document.createElementNS("http://www.w3.org/2000/svg", "path")
+  path.setAttribute("d", d)
+  return path.getTotalLength()
+}
+
+// Filters
+
+function paintFiltered(brush: Brush, opacity: number, filter: Props, type: string, props: Props) {
+  const { context } = brush
+  const { width, height } = context.canvas
+  const matrix = context.getTransform()
+  const unit = Math.hypot(matrix.a, matrix.b)
+  const steps = [filter.children].flat().filter(Boolean) as { type: string; props: Props }[]
+  const step = (name: string) => steps.find(({ type }) => type === name)?.props
+  const [noise, shift, blur] = [step("feTurbulence"), step("feDisplacementMap"), step("feGaussianBlur")]
+  const deviation = (blur?.stdDeviation ?? 0) * unit
+  // What is blurred much is painted small.
+  const share = noise || deviation < 3 ? 1 : 2 ** -Math.floor(Math.log2(deviation / 1.5))
+
+  const layer = newLayer(width * share, height * share)
+  layer.setTransform(new DOMMatrix().scale(share).multiply(matrix))
+  if (step("feColorMatrix")) paintNoise(layer, steps, unit)
+  else paintShape({ ...brush, context: layer }, type, { ...props, filter: undefined, transform: undefined, opacity: 1 })
+  if (noise && shift) displace(layer, shiftsOf(brush, noise, unit, shift.scale * unit))
+
+  let { canvas } = layer
+  if (deviation) {
+    const soft = newLayer(canvas.width, canvas.height)
+    soft.filter = `blur(${deviation * share}px)`
+    soft.drawImage(canvas, 0, 0)
+    canvas = soft.canvas
   }
-  return gradient
+  context.setTransform(1 / share, 0, 0, 1 / share, 0, 0)
+  context.globalAlpha = opacity
+  context.drawImage(canvas, 0, 0)
+}
+
+/**
+ * Gradient noise around 0, one value for each pixel of a tile that fits on to itself: `cells` (a power of two) along
+ * each side, then octaves that are half as strong and twice as fine.
+ */
+function noiseTile(seed: string, octaves: number, cells: number, width: number, height: number): Float32Array {
+  const random = seeded(seed)
+  const cos = new Float32Array(256)
+  const sin = new Float32Array(256)
+  const order = new Uint8Array(256)
+  for (let i = 0; i < 256; i++) {
+    const angle = 2 * Math.PI * random()
+    cos[i] = Math.cos(angle)
+    sin[i] = Math.sin(angle)
+    order[i] = 256 * random()
+  }
+  const tile = new Float32Array(width * height)
+  for (let octave = 0, n = cells, strength = 0.5; octave < octaves; octave++, n *= 2, strength /= 2) {
+    for (let py = 0, i = 0; py < height; py++) {
+      const y0 = Math.floor((py * n) / height)
+      const fy = (py * n) / height - y0
+      const sy = fy * fy * (3 - 2 * fy)
+      const y1 = (y0 + 1) % n
+      for (let px = 0; px < width; px++, i++) {
+        const x0 = Math.floor((px * n) / width)
+        const fx = (px * n) / width - x0
+        const left = order[x0 & 255]
+        const right = order[((x0 + 1) % n) & 255]
+        const a = order[(left + y0) & 255]
+        const b = order[(right + y0) & 255]
+        const c = order[(left + y1) & 255]
+        const d = order[(right + y1) & 255]
+        const top = cos[a] * fx + sin[a] * fy
+        const bottom = cos[c] * fx + sin[c] * (fy - 1)
+        const sx = fx * fx * (3 - 2 * fx)
+        const upper = top + (cos[b] * (fx - 1) + sin[b] * fy - top) * sx
+        const lower = bottom + (cos[d] * (fx - 1) + sin[d] * (fy - 1) - bottom) * sx
+        tile[i] += (upper + (lower - upper) * sy) * strength
+      }
+    }
+  }
+  return tile
+}
+
+/** How far the pixels of a tile are moved. */
+type Shifts = { side: number; across: Int16Array; down: Int16Array }
+
+function shiftsOf({ memory }: Brush, noise: Props, unit: number, reach: number): Shifts {
+  const key = [noise.seed, noise.baseFrequency, unit, reach].join()
+  const known = memory.shifts.get(key)
+  if (known) return known
+  const side = Math.max(8, Math.round((8 * unit) / noise.baseFrequency))
+  const [across, down] = ["x", "y"].map(
+    axis =>
+      new Int16Array(
+        noiseTile(`${noise.seed}${axis}`, noise.numOctaves, 8, side, side).map(value => Math.round(value * reach)),
+      ),
+  )
+  const shifts = { side, across, down }
+  memory.shifts.set(key, shifts)
+  return shifts
+}
+
+/** Every pixel comes from a place nearby: what a brush leaves on rough paper. */
+function displace(layer: OffscreenCanvasRenderingContext2D, { side, across, down }: Shifts) {
+  const { width, height } = layer.canvas
+  const image = layer.getImageData(0, 0, width, height)
+  const from = new Uint32Array(image.data.buffer)
+  const to = new Uint32Array(from.length)
+  for (let y = 0; y < height; y++) {
+    const row = (y % side) * side
+    for (let x = 0, at = row; x < width; x++, at++) {
+      if (at === row + side) at = row
+      const sx = x + across[at]
+      const sy = y + down[at]
+      if (sx >= 0 && sx < width && sy >= 0 && sy < height) to[y * width + x] = from[sy * width + sx]
+    }
+  }
+  from.set(to)
+  layer.putImageData(image, 0, 0)
+}
+
+/** Sheets of one colour whose density is noise; the last one lies lowest. */
+function paintNoise(layer: OffscreenCanvasRenderingContext2D, steps: { type: string; props: Props }[], unit: number) {
+  const sheets = steps.flatMap(({ type, props }, i) =>
+    type === "feColorMatrix" ? [{ noise: steps[i - 1].props, values: props.values.split(" ").map(Number) }] : [],
+  )
+  const { width, height } = layer.canvas
+  layer.resetTransform()
+  for (const { noise, values } of sheets.reverse()) {
+    const [fx, fy = fx] = String(noise.baseFrequency).split(" ").map(Number)
+    const cells = fx > 0.1 ? 256 : 8
+    // Large blotches are made small and enlarged.
+    const step = Math.max(1, Math.floor(0.05 / fx))
+    const [w, h] = [fx, fy].map(frequency => Math.round((cells * unit) / frequency / step))
+    const channels = [0, 1, 2].filter(channel => values[15 + channel])
+    const tiles = channels.map(channel => noiseTile(`${noise.seed}${channel}`, noise.numOctaves, cells, w, h))
+    // Filters mix light, not the numbers of colours.
+    const [r, g, b] = [4, 9, 14].map(at => 255 * (1.055 * values[at] ** (1 / 2.4) - 0.055))
+    const tile = newLayer(w, h)
+    const image = tile.createImageData(w, h)
+    for (let i = 0; i < w * h; i++) {
+      const density = channels.reduce((sum, at, n) => sum + values[15 + at] * (0.5 + tiles[n][i]), values[19])
+      image.data.set([r, g, b, 255 * density], 4 * i)
+    }
+    tile.putImageData(image, 0, 0)
+    const pattern = layer.createPattern(tile.canvas, "repeat") as CanvasPattern
+    pattern.setTransform(new DOMMatrix().scale(step))
+    layer.fillStyle = pattern
+    layer.fillRect(0, 0, width, height)
+  }
 }
 
 // Pieces of the paintings
@@ -863,8 +1227,16 @@ type MountainsProps = {
   snowy?: boolean
 }
 
+function mountainsBox({ peaks, base }: MountainsProps): Box {
+  const feet = peaks.flatMap(({ x, w }) => [base(x - w), base(x), base(x + w)])
+  const x = Math.max(-20, Math.min(...peaks.map(({ x, w }) => x - w)) - 20)
+  const y = Math.max(-20, Math.min(...feet) - 1.3 * Math.max(...peaks.map(({ h }) => h)) - 20)
+  const right = Math.min(W + 20, Math.max(...peaks.map(({ x, w }) => x + w)) + 20)
+  return { x, y, width: right - x, height: Math.min(H + 20, Math.max(...feet) + 60) - y }
+}
+
 /** Every peak is dark at its crest and lost in mist at its foot; with snow it is the other way round. */
-const Mountains = memo((props: MountainsProps) => {
+const Mountains = still(mountainsBox, props => {
   const { id, k, peaks, base, color, alpha, outline = 0, texture = 0, blur = false, seed, snowy = false } = props
   const noise = noise2d(seed)
   const random = seeded(seed)
@@ -881,77 +1253,72 @@ const Mountains = memo((props: MountainsProps) => {
         [1, color, 0],
       ]
   return (
-    <Still>
-      <g filter={`url(#${k}${blur ? "farblur" : "rough"})`} fill="none" strokeLinecap="round" strokeLinejoin="round">
-        <linearGradient id={`${k}${id}`} x2={0} y2={1}>
-          {stops(wash)}
-        </linearGradient>
-        {peaks.map(({ x: px, h, w }, j) => {
-          const outlinePoints: Point[] = []
-          const ridge: Point[] = []
-          for (let x = px - w; x <= px + w; x += 8) {
-            const shape = Math.cos((clamp(Math.abs(x - px) / w) * Math.PI) / 2) ** 1.15
-            const detail =
-              0.2 * noise(0.0075 * x, 3.1 * j) + 0.07 * noise(0.028 * x, 7.7 * j) + 0.02 * noise(0.09 * x, j)
-            const point: Point = [x, base(x) - h * Math.max(0, shape + detail * Math.sqrt(shape))]
-            outlinePoints.push(point)
-            if (shape > 0.2) ridge.push(point)
-          }
-          const onRidge = () => ridge[Math.floor(random() * ridge.length)] ?? outlinePoints[0]
-          const strokes = Array.from({ length: texture }, (_, i) => {
-            const [sx, sy] = onRidge()
-            const side = sx < px ? -1 : 1
-            const length = 16 + 36 * random()
-            const reach = side * (6 + 14 * random())
-            return (
-              <path
-                key={i}
-                d={`M${fixed(sx)} ${fixed(sy + 4)}q${6 * side} ${fixed(0.5 * length)} ${fixed(reach)} ${fixed(length)}`}
-                strokeWidth={fixed(1.8 + 2.6 * random())}
-                opacity={fixed(alpha * (0.3 + 0.35 * random()), 3)}
-              />
-            )
-          })
-          const moss = Array.from({ length: Math.ceil(texture / 2) }, (_, i) => {
-            const [x, y] = onRidge()
-            return (
-              <ellipse
-                key={i}
-                cx={fixed(x + 8 * (random() - 0.5))}
-                cy={fixed(y + 2 + 6 * random())}
-                rx={fixed(2.5 + 3.5 * random())}
-                ry={fixed(2 + 2 * random())}
-              />
-            )
-          })
-          const line = pathOf(ridge)
+    <g filter={`url(#${k}${blur ? "farblur" : "rough"})`} fill="none" strokeLinecap="round" strokeLinejoin="round">
+      <linearGradient id={`${k}${id}`} x2={0} y2={1}>
+        {stops(wash)}
+      </linearGradient>
+      {peaks.map(({ x: px, h, w }, j) => {
+        const outlinePoints: Point[] = []
+        const ridge: Point[] = []
+        for (let x = px - w; x <= px + w; x += 8) {
+          const shape = Math.cos((clamp(Math.abs(x - px) / w) * Math.PI) / 2) ** 1.15
+          const detail = 0.2 * noise(0.0075 * x, 3.1 * j) + 0.07 * noise(0.028 * x, 7.7 * j) + 0.02 * noise(0.09 * x, j)
+          const point: Point = [x, base(x) - h * Math.max(0, shape + detail * Math.sqrt(shape))]
+          outlinePoints.push(point)
+          if (shape > 0.2) ridge.push(point)
+        }
+        const onRidge = () => ridge[Math.floor(random() * ridge.length)] ?? outlinePoints[0]
+        const strokes = Array.from({ length: texture }, (_, i) => {
+          const [sx, sy] = onRidge()
+          const side = sx < px ? -1 : 1
+          const length = 16 + 36 * random()
+          const reach = side * (6 + 14 * random())
           return (
-            <g key={px}>
-              <path
-                d={`M${px - w} ${fixed(base(px - w) + 4)}L${pathOf(outlinePoints).slice(1)}L${px + w} ${fixed(base(px + w) + 4)}Z`}
-                fill={`url(#${k}${id})`}
-              />
-              {outline > 0 && (
-                <path
-                  d={line}
-                  stroke={color}
-                  strokeWidth={6 * outline}
-                  opacity={0.28 * alpha}
-                  filter={`url(#${k}gsoft)`}
-                />
-              )}
-              <g fill={color} opacity={Math.min(1, 1.2 * alpha)}>
-                {moss}
-              </g>
-              {outline > 0 && (
-                <path d={line} stroke={color} strokeWidth={outline} opacity={Math.min(1, 1.15 * alpha)} />
-              )}
-              <g stroke={color}>{strokes}</g>
-            </g>
+            <path
+              key={i}
+              d={`M${fixed(sx)} ${fixed(sy + 4)}q${6 * side} ${fixed(0.5 * length)} ${fixed(reach)} ${fixed(length)}`}
+              strokeWidth={fixed(1.8 + 2.6 * random())}
+              opacity={fixed(alpha * (0.3 + 0.35 * random()), 3)}
+            />
           )
-        })}
-      </g>
-    </Still>
+        })
+        const moss = Array.from({ length: Math.ceil(texture / 2) }, (_, i) => {
+          const [x, y] = onRidge()
+          return (
+            <ellipse
+              key={i}
+              cx={fixed(x + 8 * (random() - 0.5))}
+              cy={fixed(y + 2 + 6 * random())}
+              rx={fixed(2.5 + 3.5 * random())}
+              ry={fixed(2 + 2 * random())}
+            />
+          )
+        })
+        const line = pathOf(ridge)
+        return (
+          <g key={px}>
+            <path
+              d={`M${px - w} ${fixed(base(px - w) + 4)}L${pathOf(outlinePoints).slice(1)}L${px + w} ${fixed(base(px + w) + 4)}Z`}
+              fill={`url(#${k}${id})`}
+            />
+            {outline > 0 && (
+              <path
+                d={line}
+                stroke={color}
+                strokeWidth={6 * outline}
+                opacity={0.28 * alpha}
+                filter={`url(#${k}gsoft)`}
+              />
+            )}
+            <g fill={color} opacity={Math.min(1, 1.2 * alpha)}>
+              {moss}
+            </g>
+            {outline > 0 && <path d={line} stroke={color} strokeWidth={outline} opacity={Math.min(1, 1.15 * alpha)} />}
+            <g stroke={color}>{strokes}</g>
+          </g>
+        )
+      })}
+    </g>
   )
 })
 
@@ -979,15 +1346,27 @@ const Mist = ({ t, speed, ...band }: MistProps) => (
   </g>
 )
 
-const MistBand = memo(({ k, y, x0, w, h, alpha, color }: Omit<MistProps, "t" | "speed">) => (
-  <Still>
+const MistBand = still(
+  ({ y, x0, w, h }: Omit<MistProps, "t" | "speed">) => ({
+    x: x0 - w - 75,
+    y: y - h - 75,
+    width: 2 * w + 150,
+    height: 2 * h + 150,
+    isSoft: true,
+  }),
+  ({ k, y, x0, w, h, alpha, color }) => (
     <ellipse cx={x0} cy={y} rx={w} ry={h} fill={color} opacity={alpha} filter={`url(#${k}mist)`} />
-  </Still>
-))
+  ),
+)
 
 // The paintings. Their time is 0 when the poem turns into them.
 
 type Art = { k: string; t: number; c: Pal }
+
+const Sky = still(
+  ({ height }: { wash: string; height: number }) => ({ x: 0, y: 0, width: W, height }),
+  ({ wash, height }) => <rect width={W} height={height} fill={`url(#${wash})`} />,
+)
 
 function Painting({ kind, ...art }: Art & { kind: Kind }) {
   if (kind === "snow") return <Snow {...art} />
@@ -1028,7 +1407,7 @@ function River({ k, t, c }: Art) {
   const mist = { k, t, color: c.paper }
   return (
     <>
-      <rect width={W} height={VP.y} fill={`url(#${k}skywash)`} />
+      <Sky wash={`${k}skywash`} height={VP.y} />
       <Mountains
         {...{ k, id: "m1t", seed: "m1t", peaks: RIVER.far, base: RIVER.farBase, color: g("#6A665C"), alpha: 0.2 }}
         blur
@@ -1050,8 +1429,7 @@ function River({ k, t, c }: Art) {
         outline={2.8}
         texture={16}
       />
-      <rect y={VP.y} width={W} height={H - VP.y} fill={`url(#${k}river)`} />
-      <Banks k={k} color={g("#3A372F")} />
+      <Water k={k} color={g("#3A372F")} />
       <g fill="none" stroke={g("#3A3832")} strokeLinecap="round">
         {Array.from({ length: 46 }, (_, i) => {
           const depth = i / 46 + 0.035 * t
@@ -1085,24 +1463,34 @@ function River({ k, t, c }: Art) {
   )
 }
 
-const Banks = memo(({ k, color }: { k: string; color: string }) => {
-  const lines = [
-    along(40, u => [1110 * u, leftBank(1110 * u) + 2]),
-    along(40, u => [1240 + 680 * u, rightBank(1240 + 680 * u) + 2]),
-  ].map(pathOf)
-  return (
-    <Still>
-      <g fill="none" stroke={color}>
-        {lines.map(line => (
-          <g key={line}>
-            <path d={line} strokeWidth={18} opacity={0.16} filter={`url(#${k}gsoft)`} />
-            <path d={line} strokeWidth={2.4} opacity={0.4} strokeDasharray="140 50 70 90" filter={`url(#${k}rough)`} />
-          </g>
-        ))}
-      </g>
-    </Still>
-  )
-})
+const Water = still(
+  (_: { k: string; color: string }) => ({ x: 0, y: VP.y - 60, width: W, height: H - VP.y + 60 }),
+  ({ k, color }) => {
+    const lines = [
+      along(40, u => [1110 * u, leftBank(1110 * u) + 2]),
+      along(40, u => [1240 + 680 * u, rightBank(1240 + 680 * u) + 2]),
+    ].map(pathOf)
+    return (
+      <>
+        <rect y={VP.y} width={W} height={H - VP.y} fill={`url(#${k}river)`} />
+        <g fill="none" stroke={color}>
+          {lines.map(line => (
+            <g key={line}>
+              <path d={line} strokeWidth={18} opacity={0.16} filter={`url(#${k}gsoft)`} />
+              <path
+                d={line}
+                strokeWidth={2.4}
+                opacity={0.4}
+                strokeDasharray="140 50 70 90"
+                filter={`url(#${k}rough)`}
+              />
+            </g>
+          ))}
+        </g>
+      </>
+    )
+  },
+)
 
 /** Its waterline is at 0. */
 const Boat = ({ c }: { c: Pal }) => (
@@ -1126,15 +1514,16 @@ const Boat = ({ c }: { c: Pal }) => (
   </>
 )
 
-const Reflection = painted(({ k, c }: { k: string; c: Pal }) => (
-  <Still>
+const Reflection = still(
+  (_: { k: string; c: Pal }) => ({ x: -190, y: -110, width: 380, height: 300 }),
+  ({ k, c }) => (
     <g opacity={0.14} filter={`url(#${k}mist)`}>
       <g transform="scale(1 -0.45)">
         <Boat c={c} />
       </g>
     </g>
-  </Still>
-))
+  ),
+)
 
 const SNOW = {
   near: [
@@ -1156,7 +1545,7 @@ function Snow({ k, t, c }: Art) {
   const between = (value: number, size: number) => ((value % size) + size) % size
   return (
     <>
-      <rect width={W} height={H} fill={`url(#${k}overcast)`} />
+      <Sky wash={`${k}overcast`} height={H} />
       <Mountains
         {...{ k, id: "ms1", seed: "ms1", peaks: SNOW.near, base: SNOW.nearBase, color: g("#3A3731"), alpha: 0.62 }}
         outline={2.6}
@@ -1257,7 +1646,7 @@ function Willow({ k, t, c }: Art) {
   const random = seeded("willow")
   return (
     <>
-      <rect width={W} height={H} fill={`url(#${k}qingsky)`} />
+      <Sky wash={`${k}qingsky`} height={H} />
       <Mountains
         {...{ k, id: "mw0", seed: "mw0", peaks: WILLOW.far, base: WILLOW.farBase, color: c.g("#5D6660") }}
         alpha={0.28}
@@ -1301,31 +1690,34 @@ function Willow({ k, t, c }: Art) {
   )
 }
 
-const WillowTree = memo(({ k, ink }: { k: string; ink: string }) => (
-  <Still>
-    <g fill={ink} filter={`url(#${k}rough)`}>
-      <path
-        d={taper(
-          along(36, u => bez(WTRUNK, u)),
-          74,
-          20,
-        )}
-        opacity={0.9}
-      />
-      {WBR.map((branch, i) => (
+const WillowTree = still(
+  (_: { k: string; ink: string }) => ({ x: 0, y: 100, width: 1000, height: H - 80 }),
+  ({ k, ink }) => (
+    <>
+      <g fill={ink} filter={`url(#${k}rough)`}>
         <path
-          key={i}
           d={taper(
-            along(18, u => quad(branch, u)),
-            16,
-            4,
+            along(36, u => bez(WTRUNK, u)),
+            74,
+            20,
           )}
-          opacity={0.88}
+          opacity={0.9}
         />
-      ))}
-    </g>
-  </Still>
-))
+        {WBR.map((branch, i) => (
+          <path
+            key={i}
+            d={taper(
+              along(18, u => quad(branch, u)),
+              16,
+              4,
+            )}
+            opacity={0.88}
+          />
+        ))}
+      </g>
+    </>
+  ),
+)
 
 type StrandProps = { x: number; y: number; length: number; sway: number; color: string }
 
@@ -1432,17 +1824,10 @@ function Moon({ k, t, c }: Art) {
   const mist = { k, t, color: c.paper }
   return (
     <>
-      <circle cx={MOON.x} cy={MOON.y} r={460} fill={`url(#${k}moonhalo)`} />
-      <circle cx={MOON.x} cy={MOON.y} r={MOON.r} fill="#F8F3E7" />
-      <path
-        d={`M${MOON.x - 260 + 9 * t} ${MOON.y + 70}q140 -26 300 -6t260 8`}
-        fill="none"
-        stroke={g("#6C685F")}
-        strokeWidth={14}
-        strokeLinecap="round"
-        opacity={0.22}
-        filter={`url(#${k}gsoft)`}
-      />
+      <MoonDisc k={k} />
+      <g transform={`translate(${9 * t} 0)`}>
+        <Cloud k={k} color={g("#6C685F")} />
+      </g>
       <Mountains
         {...{ k, id: "m2a", seed: "m2a", peaks: MOONLIT.far, base: MOONLIT.farBase, color: g("#5A564D"), alpha: 0.3 }}
         blur
@@ -1471,11 +1856,37 @@ function Moon({ k, t, c }: Art) {
   )
 }
 
-const Rocks = painted(({ k, c }: { k: string; c: Pal }) => {
-  const noise = noise2d("rocks")
-  const random = seeded("rocks")
-  return (
-    <Still>
+const MoonDisc = still(
+  (_: { k: string }) => ({ x: MOON.x - 460, y: 0, width: 920, height: MOON.y + 460 }),
+  ({ k }) => (
+    <>
+      <circle cx={MOON.x} cy={MOON.y} r={460} fill={`url(#${k}moonhalo)`} />
+      <circle cx={MOON.x} cy={MOON.y} r={MOON.r} fill="#F8F3E7" />
+    </>
+  ),
+)
+
+const Cloud = still(
+  (_: { k: string; color: string }) => ({ x: MOON.x - 300, y: MOON.y, width: 640, height: 120 }),
+  ({ k, color }) => (
+    <path
+      d={`M${MOON.x - 260} ${MOON.y + 70}q140 -26 300 -6t260 8`}
+      fill="none"
+      stroke={color}
+      strokeWidth={14}
+      strokeLinecap="round"
+      opacity={0.22}
+      filter={`url(#${k}gsoft)`}
+    />
+  ),
+)
+
+const Rocks = still(
+  (_: { k: string; c: Pal }) => ({ x: 350, y: 780, width: W - 330, height: H - 760 }),
+  ({ k, c }) => {
+    const noise = noise2d("rocks")
+    const random = seeded("rocks")
+    return (
       <g filter={`url(#${k}rough)`} fill="none" stroke={c.ink} strokeLinecap="round">
         {ROCKS.map(({ x, y, r }, i) => {
           const points = Array.from({ length: 28 }, (_, j): Point => {
@@ -1506,9 +1917,9 @@ const Rocks = painted(({ k, c }: { k: string; c: Pal }) => {
           )
         })}
       </g>
-    </Still>
-  )
-})
+    )
+  },
+)
 
 function Pine({ k, t, c }: Art) {
   return (
@@ -1523,16 +1934,23 @@ function Pine({ k, t, c }: Art) {
   )
 }
 
-const Needles = painted(({ k, c, index }: { k: string; c: Pal; index: number }) => {
-  const {
-    point: [x, y],
-    R,
-  } = CLUSTERS[index]
-  // One generator draws all clusters in turn, three values for each of 17 needles.
-  const random = seeded("needles")
-  for (let skipped = 0; skipped < index * 17 * 3; skipped++) random()
-  return (
-    <Still>
+const Needles = still(
+  ({ index }: { k: string; c: Pal; index: number }) => {
+    const {
+      point: [x, y],
+      R,
+    } = CLUSTERS[index]
+    return { x: x - 1.7 * R, y: y - 1.4 * R, width: 3.4 * R, height: 2 * R }
+  },
+  ({ k, c, index }) => {
+    const {
+      point: [x, y],
+      R,
+    } = CLUSTERS[index]
+    // One generator draws all clusters in turn, three values for each of 17 needles.
+    const random = seeded("needles")
+    for (let skipped = 0; skipped < index * 17 * 3; skipped++) random()
+    return (
       <g filter={`url(#${k}rough)`}>
         <ellipse
           cx={x}
@@ -1560,48 +1978,51 @@ const Needles = painted(({ k, c, index }: { k: string; c: Pal; index: number }) 
           })}
         </g>
       </g>
-    </Still>
-  )
-})
+    )
+  },
+)
 
-const PineWood = painted(({ k, c }: { k: string; c: Pal }) => (
-  <Still>
-    <g filter={`url(#${k}rough)`}>
-      <path d={taper(along(40, trunkAt), 60, 18)} fill={c.ink} opacity={0.92} />
-      <g fill="none" stroke={c.paper}>
-        <path d={pathOf(along(40, trunkAt).map(([x, y]): Point => [x + 6, y]))} strokeWidth={4} opacity={0.16} />
-        {Array.from({ length: 18 }, (_, i) => {
-          const [x, y] = trunkAt(0.05 + 0.05 * i)
-          const cx = i % 2 ? x - 8 : x + 7
-          return (
-            <ellipse
-              key={i}
-              cx={cx}
-              cy={y}
-              rx={13}
-              ry={7}
-              strokeWidth={2.2}
-              opacity={0.22}
-              transform={`rotate(${-30 + 18 * (i % 3)} ${cx} ${y})`}
-            />
-          )
-        })}
+const PineWood = still(
+  (_: { k: string; c: Pal }) => ({ x: 240, y: 240, width: 740, height: H - 220 }),
+  ({ k, c }) => (
+    <>
+      <g filter={`url(#${k}rough)`}>
+        <path d={taper(along(40, trunkAt), 60, 18)} fill={c.ink} opacity={0.92} />
+        <g fill="none" stroke={c.paper}>
+          <path d={pathOf(along(40, trunkAt).map(([x, y]): Point => [x + 6, y]))} strokeWidth={4} opacity={0.16} />
+          {Array.from({ length: 18 }, (_, i) => {
+            const [x, y] = trunkAt(0.05 + 0.05 * i)
+            const cx = i % 2 ? x - 8 : x + 7
+            return (
+              <ellipse
+                key={i}
+                cx={cx}
+                cy={y}
+                rx={13}
+                ry={7}
+                strokeWidth={2.2}
+                opacity={0.22}
+                transform={`rotate(${-30 + 18 * (i % 3)} ${cx} ${y})`}
+              />
+            )
+          })}
+        </g>
+        {BRANCHES.map(({ line, width }) => (
+          <path
+            key={width + line[0][0]}
+            d={taper(
+              along(18, u => quad(line, u)),
+              width,
+              4,
+            )}
+            fill={c.ink}
+            opacity={0.9}
+          />
+        ))}
       </g>
-      {BRANCHES.map(({ line, width }) => (
-        <path
-          key={width + line[0][0]}
-          d={taper(
-            along(18, u => quad(line, u)),
-            width,
-            4,
-          )}
-          fill={c.ink}
-          opacity={0.9}
-        />
-      ))}
-    </g>
-  </Still>
-))
+    </>
+  ),
+)
 
 const HILLS = {
   far: [peak(420, 330, 230), peak(760, 420, 240), peak(1120, 300, 220), peak(1460, 380, 240), peak(1800, 280, 220)],
@@ -1612,13 +2033,18 @@ const HILLS = {
   nearBase: level(1110),
 }
 
+const Sun = still(
+  (_: { k: string; color: string }) => ({ x: 1400, y: 150, width: 200, height: 200 }),
+  ({ k, color }) => <circle cx={1500} cy={250} r={64} fill={color} opacity={0.75} filter={`url(#${k}gsoft)`} />,
+)
+
 function Hills({ k, t, c }: Art) {
   const { g } = c
   const mist = { k, t, color: c.paper }
   return (
     <>
-      <rect width={W} height={H} fill={`url(#${k}skywash)`} />
-      <circle cx={1500} cy={250} r={64} fill={c.red} opacity={0.75} filter={`url(#${k}gsoft)`} />
+      <Sky wash={`${k}skywash`} height={H} />
+      <Sun k={k} color={c.red} />
       <Mountains
         {...{ k, id: "mh0", seed: "mh0", peaks: HILLS.far, base: HILLS.farBase, color: g("#6A665C"), alpha: 0.24 }}
         blur

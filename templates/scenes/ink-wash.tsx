@@ -64,13 +64,15 @@ export default function InkWash(input: SceneInput) {
   const kickerSize = clamp(0.02 * w, 16, 23)
   const titleSize = wide ? clamp(w / 15, 39, 77) : clamp(w / 7, 39, 64)
   const verseSize = clamp(0.027 * w, 20, 29)
+  // The picture keeps its proportions in the middle of its box.
+  const scale = Math.min(art.width / 1000, art.height / 720)
+  const picture = {
+    left: art.left + (art.width - 1000 * scale) / 2,
+    top: art.top + (art.height - 720 * scale) / 2,
+    scale,
+  }
   if (!wide) {
     // Long texts stay beside the sun and above the hills, which make room where they must.
-    const scale = Math.min(art.width / 1000, art.height / 720)
-    const picture = {
-      left: art.left + (art.width - 1000 * scale) / 2,
-      top: art.top + (art.height - 720 * scale) / 2,
-    }
     const textEnd = () =>
       block.top +
       kickerSize * 1.2 +
@@ -80,7 +82,7 @@ export default function InkWash(input: SceneInput) {
     const sunLeft = picture.left + 680 * scale
     const isLong = block.left + Math.max(emsOf(title) * 1.08 * titleSize, emsOf(verse) * verseSize) > sunLeft
     if (isLong && textEnd() > picture.top + 60 * scale) block.width = sunLeft - block.left
-    art.top += clamp(textEnd() - picture.top - 280 * scale, 0, bottom - art.top - art.height)
+    picture.top += clamp(textEnd() - picture.top - 280 * scale, 0, bottom - art.top - art.height)
   }
 
   return (
@@ -93,9 +95,10 @@ export default function InkWash(input: SceneInput) {
         color: theme.text,
         fontFamily: "Noto Serif CJK SC, Songti SC, serif",
         opacity: fadeOut(9),
+        willChange: "opacity",
       }}
     >
-      <Landscape id={`iw${input.seed}`} mountains={mountains} mist={mist} theme={theme} style={art} />
+      <Landscape id={`iw${input.seed}`} mountains={mountains} mist={mist} theme={theme} place={picture} />
       <div style={{ ...WRAP, position: "absolute", ...block, opacity: text }}>
         <div style={{ fontSize: kickerSize, lineHeight: 1.2, letterSpacing: "0.22em", color: theme.accent }}>
           INK / 01
@@ -145,100 +148,106 @@ type LandscapeProps = {
   mountains: number
   mist: number
   theme: SceneInput["theme"]
-  style: { left: number; top: number; width: number; height: number }
+  place: { left: number; top: number; scale: number }
 }
 
-function Landscape({ id, mountains, mist, theme, style }: LandscapeProps) {
+/**
+ * Three sheets, one above the other. Blurs are slow, so the sheets that have them never change: they are uncovered and
+ * faded in as a whole.
+ */
+function Landscape({ id, mountains, mist, theme, place }: LandscapeProps) {
   const { background, accent, text, muted } = theme
+  const { left, top, scale } = place
+  const [width, height] = [1000 * scale, 720 * scale]
+  const sheet = { position: "absolute", left: 0, top: 0, width, height } as const
   const blurred = `url(#${id}-wash)`
+  // The wash runs dry at its sides, also at the one that moves.
+  const dry = "linear-gradient(90deg, transparent, #000000 14%, #000000 86%, transparent)"
   return (
-    <svg viewBox="0 0 1000 720" style={{ position: "absolute", ...style }}>
-      <defs>
-        <filter id={`${id}-wash`} x="-20%" y="-60%" width="140%" height="220%">
-          <feGaussianBlur stdDeviation={14} />
-        </filter>
-        <clipPath id={`${id}-wipe`}>
-          <rect width={1000 * mountains} height={720} />
-        </clipPath>
-        <linearGradient id={`${id}-sides`}>
-          <stop offset={0} stopColor="#FFFFFF" stopOpacity={0} />
-          <stop offset={0.14} stopColor="#FFFFFF" />
-          <stop offset={0.86} stopColor="#FFFFFF" />
-          <stop offset={1} stopColor="#FFFFFF" stopOpacity={0} />
-        </linearGradient>
-        <linearGradient id={`${id}-foot`} x2={0} y2={1}>
-          <stop offset={0.72} stopColor="#000000" stopOpacity={0} />
-          <stop offset={0.98} stopColor="#000000" />
-        </linearGradient>
-        {/* The wash runs dry at its edges, also at the one that moves. */}
-        <mask id={`${id}-dry`} maskUnits="userSpaceOnUse" x={0} y={0} width={1000} height={720}>
-          <rect width={1000 * mountains} height={708} fill={`url(#${id}-sides)`} />
-          <rect width={1000} height={720} fill={`url(#${id}-foot)`} />
-        </mask>
-      </defs>
-      <g fill={text} opacity={0.045}>
-        {Array.from({ length: 82 }, (_, i) => (
-          <circle key={i} cx={(137 * i + 43) % 1000} cy={(211 * i + 31) % 720} r={i % 4 ? 1.1 : 2.3} />
-        ))}
-      </g>
-      <circle cx={780} cy={154} r={72 + 17 * mist} fill={accent} opacity={0.13 * mist} />
-      <circle cx={780} cy={154} r={58} fill={accent} opacity={0.4 * mist} />
-      <g clipPath={`url(#${id}-wipe)`} mask={`url(#${id}-dry)`}>
-        {[0, 1, 2].map(k => {
-          const color = k === 2 ? text : muted
-          return (
-            <g key={k}>
+    <div style={{ position: "absolute", left, top, width, height }}>
+      <svg viewBox="0 0 1000 720" style={sheet}>
+        <g fill={text} opacity={0.045}>
+          {Array.from({ length: 82 }, (_, i) => (
+            <circle key={i} cx={(137 * i + 43) % 1000} cy={(211 * i + 31) % 720} r={i % 4 ? 1.1 : 2.3} />
+          ))}
+        </g>
+        <circle cx={780} cy={154} r={72 + 17 * mist} fill={accent} opacity={0.13 * mist} />
+        <circle cx={780} cy={154} r={58} fill={accent} opacity={0.4 * mist} />
+      </svg>
+      <div style={{ ...sheet, width: width * mountains, overflow: "hidden", maskImage: dry }}>
+        <svg viewBox="0 0 1000 720" style={{ ...sheet, willChange: "transform" }}>
+          <defs>
+            <filter id={`${id}-wash`} x="-20%" y="-60%" width="140%" height="220%">
+              <feGaussianBlur stdDeviation={14} />
+            </filter>
+            <linearGradient id={`${id}-foot`} x2={0} y2={1}>
+              <stop offset={0.72} stopColor="#FFFFFF" />
+              <stop offset={0.98} stopColor="#FFFFFF" stopOpacity={0} />
+            </linearGradient>
+            <mask id={`${id}-dry`} maskUnits="userSpaceOnUse" x={0} y={0} width={1000} height={720}>
+              <rect width={1000} height={720} fill={`url(#${id}-foot)`} />
+            </mask>
+          </defs>
+          <g mask={`url(#${id}-dry)`}>
+            {[0, 1, 2].map(k => {
+              const color = k === 2 ? text : muted
+              return (
+                <g key={k}>
+                  <path
+                    d={ridge(365 + 108 * k, 40 + 13 * k, k + 1)}
+                    fill={color}
+                    opacity={0.11 + 0.08 * k}
+                    filter={blurred}
+                  />
+                  <path d={ridge(374 + 108 * k, 38 + 13 * k, k + 1)} fill={color} opacity={0.12 + 0.1 * k} />
+                  <path
+                    d={ridge(380 + 108 * k, 41 + 12 * k, k + 1)}
+                    fill="none"
+                    stroke={text}
+                    strokeWidth={k === 2 ? 5 : 3}
+                    strokeLinecap="round"
+                    opacity={0.15 + 0.09 * k}
+                  />
+                </g>
+              )
+            })}
+            {Array.from({ length: 24 }, (_, i) => (
               <path
-                d={ridge(365 + 108 * k, 40 + 13 * k, k + 1)}
-                fill={color}
-                opacity={0.11 + 0.08 * k}
-                filter={blurred}
-              />
-              <path d={ridge(374 + 108 * k, 38 + 13 * k, k + 1)} fill={color} opacity={0.12 + 0.1 * k} />
-              <path
-                d={ridge(380 + 108 * k, 41 + 12 * k, k + 1)}
+                key={i}
+                d={`M${(79 * i) % 1000} ${450 + ((47 * i) % 225)}q${15 + 5 * (i % 7)} ${-9 - 5 * (i % 5)} ${36 + 8 * (i % 4)} ${-8 - 8 * (i % 6)}`}
                 fill="none"
-                stroke={text}
-                strokeWidth={k === 2 ? 5 : 3}
+                stroke={i % 4 ? text : accent}
+                strokeWidth={1 + (i % 4)}
                 strokeLinecap="round"
-                opacity={0.15 + 0.09 * k}
+                opacity={0.04 + 0.025 * (i % 5)}
               />
-            </g>
-          )
-        })}
-        {Array.from({ length: 24 }, (_, i) => (
-          <path
-            key={i}
-            d={`M${(79 * i) % 1000} ${450 + ((47 * i) % 225)}q${15 + 5 * (i % 7)} ${-9 - 5 * (i % 5)} ${36 + 8 * (i % 4)} ${-8 - 8 * (i % 6)}`}
-            fill="none"
-            stroke={i % 4 ? text : accent}
-            strokeWidth={1 + (i % 4)}
-            strokeLinecap="round"
-            opacity={0.04 + 0.025 * (i % 5)}
+            ))}
+          </g>
+        </svg>
+      </div>
+      <svg viewBox="0 0 1000 720" style={{ ...sheet, opacity: mist, willChange: "opacity" }}>
+        {[0, 1, 2].map(k => (
+          <ellipse
+            key={k}
+            cx={290 + 240 * k}
+            cy={530 + 48 * k}
+            rx={150 + 30 * k}
+            ry={18}
+            fill={background}
+            opacity={0.3}
+            filter={blurred}
           />
         ))}
-      </g>
-      {[0, 1, 2].map(k => (
-        <ellipse
-          key={k}
-          cx={290 + 240 * k}
-          cy={530 + 48 * k}
-          rx={150 + 30 * k}
-          ry={18}
-          fill={background}
-          opacity={0.3 * mist}
-          filter={blurred}
+        <path
+          d="M96 678Q465 642 890 676"
+          fill="none"
+          stroke={accent}
+          strokeWidth={3}
+          strokeDasharray="6 18"
+          opacity={0.48}
         />
-      ))}
-      <path
-        d="M96 678Q465 642 890 676"
-        fill="none"
-        stroke={accent}
-        strokeWidth={3}
-        strokeDasharray="6 18"
-        opacity={0.48 * mist}
-      />
-    </svg>
+      </svg>
+    </div>
   )
 }
 

@@ -199,12 +199,14 @@ function clipped(value: unknown, length: number, fallback: string): string {
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/
 
-/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+/** Lines break between words, also in Chinese; punctuation, particles and measure words stay with the one before. */
 function wordsOf(text: string): string[] {
   const words: string[] = []
   for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
     const opens = /^[\p{Ps}\p{Pi}]/u.test(segment)
-    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || /[\p{Ps}\p{Pi}]$/u.test(words.at(-1) ?? "")
+    const last = words.at(-1) ?? ""
+    const isCounted = segment.length === 1 && /[一两二三四五六七八九十几每]$/.test(last)
+    const joins = (!isWordLike && !opens) || PARTICLE.test(segment) || isCounted || /[\p{Ps}\p{Pi}]$/u.test(last)
     if (words.length && joins) words[words.length - 1] += segment
     else words.push(segment)
   }

@@ -132,7 +132,7 @@ function Pulse({ input, beats, kick }: { input: SceneInput; beats: number[]; kic
           r={reach * (0.2 + 0.8 * ease(age))}
           stroke={theme.accent}
           strokeWidth={(width / 400) * (1 - age)}
-          opacity={0.5 * (1 - age) ** 1.5}
+          strokeOpacity={0.5 * (1 - age) ** 1.5}
         />
       ))}
     </svg>
@@ -163,7 +163,7 @@ function Spectrum({ input, kick }: { input: SceneInput; kick: number }) {
             height={tall}
             rx={gap * 0.12}
             fill={theme.accent}
-            opacity={0.16 + 0.3 * (1 - fromMiddle)}
+            fillOpacity={0.16 + 0.3 * (1 - fromMiddle)}
           />
         )
       })}
@@ -211,8 +211,8 @@ function Sung({ sentence, t, color }: { sentence: Sentence; t: number; color: st
   const { text, start, end, words } = sentence
   const total = [...text].filter(isSpoken).length
   let index = -1
-  return text.split(/(\s+)/).map((part, key) => (
-    <span key={key} style={{ display: /[ -~]/.test(part) ? "inline-block" : undefined, whiteSpace: "pre-wrap" }}>
+  return wordsOf(text).map((part, key) => (
+    <span key={key} style={{ display: "inline-block", whiteSpace: "pre-wrap" }}>
       {[...part].map((character, i) => {
         if (isSpoken(character)) index++
         const spoken = words?.findLast(candidate => candidate.index <= index)
@@ -229,6 +229,19 @@ function Sung({ sentence, t, color }: { sentence: Sentence; t: number; color: st
 }
 
 const isSpoken = (character: string) => character.trim() !== ""
+
+/** Lines break between words, also in Chinese; punctuation, particles and measure words stay with the one before. */
+function wordsOf(text: string): string[] {
+  const words: string[] = []
+  for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
+    const last = words.at(-1) ?? ""
+    const isCounted = segment.length === 1 && /[一两二三四五六七八九十几每]$/.test(last)
+    if (last && (!isWordLike || isCounted || /^[的了着过地得们吗呢吧啊]$/.test(segment)))
+      words[words.length - 1] += segment
+    else words.push(segment)
+  }
+  return words
+}
 
 /** Text of up to two lines. */
 function fittingSize(text: string, width: number, largest: number): number {

@@ -102,12 +102,14 @@ export default function TitleStatement(input: SceneInput) {
               fontSize: unit * 3.9,
               lineHeight: 1.5,
               color: theme.muted,
+              wordBreak: "keep-all",
+              overflowWrap: "anywhere",
               textWrap: "balance",
               opacity: follow,
               transform: `translateY(${(1 - follow) * unit * 2}px)`,
             }}
           >
-            {subtitle}
+            {wordsOf(subtitle).flatMap((text, i) => [<wbr key={i} />, text])}
           </div>
         )}
       </div>
@@ -140,7 +142,7 @@ type RingsProps = { size: number; progress: number; passed: number; color: strin
 
 /** Opens at the lower right edge; its bright arc runs on with the scene, so that a long hold stays alive. */
 function Rings({ size, progress, passed, color, line }: RingsProps) {
-  const radii = [22, 34, 48]
+  const radii = [18, 29, 41]
   return (
     <svg
       viewBox="-50 -50 100 100"
@@ -149,7 +151,7 @@ function Rings({ size, progress, passed, color, line }: RingsProps) {
       style={{
         position: "absolute",
         right: -size * 0.3,
-        bottom: -size * 0.36,
+        bottom: -size * 0.4,
         width: size,
         height: size,
         borderRadius: "50%",
@@ -180,12 +182,13 @@ const word = (value: unknown) => String(value ?? "").trim()
 
 const PARTICLES = "的了着过地得们吗呢吧啊"
 
-/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+/** Lines break between words, also in Chinese; punctuation, particles and measure words stay with the one before. */
 function wordsOf(text: string): string[] {
   const words: string[] = []
   for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
     const last = words.at(-1) ?? " "
-    const joins = !isWordLike || PARTICLES.includes(segment) || /^[^\p{L}\p{N}]+$/u.test(last)
+    const isCounted = segment.length === 1 && /[一两二三四五六七八九十几每]$/.test(last)
+    const joins = !isWordLike || PARTICLES.includes(segment) || isCounted || /^[^\p{L}\p{N}]+$/u.test(last)
     if (!segment.trim()) words.push(" ")
     else if (last !== " " && joins) words[words.length - 1] += segment
     else words.push(segment)
