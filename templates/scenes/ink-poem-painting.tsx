@@ -538,12 +538,7 @@ function Revealed({ k, t, kind, children }: { k: string; t: number; kind: Kind; 
   return (
     <>
       {!isOpen && (
-        <mask
-          id={`${k}reveal`}
-          maskUnits="userSpaceOnUse"
-          {...{ x: 0, y: 0, width: W, height: H }}
-          imageRendering="pixelated"
-        >
+        <mask id={`${k}reveal`} maskUnits="userSpaceOnUse" x={0} y={0} width={W} height={H}>
           {[...TARGETS[kind], ...BLOBS].map(([x, y], i) => {
             const delay = 0.08 + Math.hypot(x - fx, y - fy) / 4200
             const grown = ease(seg(t, delay, 1))
@@ -708,7 +703,8 @@ function Definitions({ k, c }: { k: string; c: Pal }) {
 }
 
 // Painting. The picture is written as SVG, which browsers without a graphics card draw too slowly for smooth play: it
-// is painted on one canvas instead, and what no frame changes is painted once and kept.
+// is painted on one canvas instead, and what no frame changes is painted once and kept. Templates are single files, so
+// ink-brush-title and ink-poem-painting both hold this part, word for word.
 
 type Props = Record<string, any>
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
@@ -719,7 +715,7 @@ type Box = {
   height: number
   /** Moved by whole pixels, which nobody sees in mist and which is much faster. */
   isSoft?: boolean
-  /** Other in every frame, so that it isn't kept, and painted at a third of its size. */
+  /** Other in most frames, so that only the last one is kept, and painted at a third of its size. */
   isFluid?: boolean
 }
 /** A component that draws the same for the same texts and numbers, all of it within its box. */
@@ -739,6 +735,8 @@ type Brush = {
 
 type Memory = {
   look: string
+  /** How many still pieces were painted. */
+  count: number
   stills: Map<unknown, Map<string, Bitmap>>
   layers: Map<string, OffscreenCanvas>
   shifts: Map<string, Shifts>
@@ -777,7 +775,12 @@ function Canvas({ input, size, isWhole, look, ground, shown, next, children }: C
     return (
       <>
         {fitted("slice", ground)}
-        {fitted(isWhole ? "meet" : "slice", <g opacity={shown}>{children}</g>)}
+        {fitted(
+          isWhole ? "meet" : "slice",
+          <svg width={W} height={H} opacity={shown}>
+            {children}
+          </svg>,
+        )}
       </>
     )
   }
@@ -788,7 +791,7 @@ function Canvas({ input, size, isWhole, look, ground, shown, next, children }: C
     const full = `${look} ${canvas.width} ${canvas.height}`
     const known = memories.get(canvas)
     const memory =
-      known?.look === full ? known : { look: full, stills: new Map(), layers: new Map(), shifts: new Map() }
+      known?.look === full ? known : { look: full, count: 0, stills: new Map(), layers: new Map(), shifts: new Map() }
     memories.set(canvas, memory)
 
     const brush = (ratio: number, opacity = 1): Brush => {
@@ -797,13 +800,21 @@ function Canvas({ input, size, isWhole, look, ground, shown, next, children }: C
       context.setTransform(scale, 0, 0, scale, view.left, view.top)
       return { context, view, style: { opacity }, named: new Map(), memory }
     }
+    const { count } = memory
     const cover = Math.max(width / W, height / H)
     const fit = isWhole ? Math.min(width / W, height / H) : cover
     context.globalCompositeOperation = "source-over"
     paint(brush(cover), ground)
-    paint(brush(fit), children)
+    const picture = brush(fit)
+    context.save()
+    context.beginPath()
+    context.rect(0, 0, W, H)
+    context.clip()
+    paint(picture, children)
+    context.restore()
     if (shown < 1) paint(brush(cover, 1 - shown), ground)
-    prepare(brush(fit), next)
+    // One new piece is enough work for a frame.
+    if (memory.count === count) prepare(brush(fit), next)
   }
   return (
     <canvas
@@ -882,13 +893,15 @@ function bitmapOf(brush: Brush, type: Still, props: Props): Bitmap & { isKnown: 
   context.setTransform(scale, 0, 0, scale, left - x, top - y)
   paint({ ...brush, context, style: {} }, type(props))
   const bitmap = { image: context.canvas, x: (x - left) / scale, y: (y - top) / scale, scale, isSoft: box.isSoft }
-  if (!box.isFluid) pieces.set(key, bitmap)
+  if (box.isFluid) pieces.clear()
+  else memory.count++
+  pieces.set(key, bitmap)
   return { ...bitmap, isKnown: false }
 }
 
-function newLayer(width: number, height: number) {
+function newLayer(width: number, height: number, willReadFrequently = false) {
   const canvas = new OffscreenCanvas(Math.max(1, Math.ceil(width)), Math.max(1, Math.ceil(height)))
-  return canvas.getContext("2d") as OffscreenCanvasRenderingContext2D
+  return canvas.getContext("2d", { willReadFrequently }) as OffscreenCanvasRenderingContext2D
 }
 
 /** An empty layer that frames have in common: a new one costs as much as its first painting. */
@@ -900,11 +913,13 @@ function layerOf({ layers }: Memory, name: string, width: number, height: number
   layers.set(name, layer.canvas)
   layer.resetTransform()
   layer.globalCompositeOperation = "source-over"
+  layer.globalAlpha = 1
+  layer.imageSmoothingEnabled = true
   layer.clearRect(0, 0, w, h)
   return layer
 }
 
-/** All masks are soft, so they are painted at a quarter of their size. */
+/** All masks are soft, so they are painted at a quarter of their size, smoothed to a half, and then only enlarged. */
 function paintMasked(brush: Brush, props: Props) {
   const { context, memory, named, style } = brush
   const mask = named.get(nameIn(props.mask)) as Props
@@ -923,14 +938,15 @@ function paintMasked(brush: Brush, props: Props) {
   const picture = painted(mask.id, 1, props.children, style)
   const shape = painted(`${mask.id} shape`, 0.25, mask.children, {})
   // Taking away what lies outside is several times faster than keeping what lies inside.
-  const outside = layerOf(memory, `${mask.id} outside`, shape.canvas.width, shape.canvas.height)
+  const outside = layerOf(memory, `${mask.id} outside`, width / 2, height / 2)
   outside.fillRect(0, 0, outside.canvas.width, outside.canvas.height)
   outside.globalCompositeOperation = "destination-out"
+  outside.scale(2, 2)
   outside.drawImage(shape.canvas, 0, 0)
-  picture.setTransform(4, 0, 0, 4, 0, 0)
+  picture.setTransform(2, 0, 0, 2, 0, 0)
   picture.globalAlpha = 1
   picture.globalCompositeOperation = "destination-out"
-  picture.imageSmoothingEnabled = mask.imageRendering !== "pixelated"
+  picture.imageSmoothingEnabled = false
   picture.drawImage(outside.canvas, 0, 0)
   context.save()
   context.resetTransform()
@@ -1039,33 +1055,50 @@ function lengthOf(d: string): number {
 // Filters
 
 function paintFiltered(brush: Brush, opacity: number, filter: Props, type: string, props: Props) {
-  const { context } = brush
-  const { width, height } = context.canvas
+  const { context, style } = brush
   const matrix = context.getTransform()
   const unit = Math.hypot(matrix.a, matrix.b)
   const steps = [filter.children].flat().filter(Boolean) as { type: string; props: Props }[]
   const step = (name: string) => steps.find(({ type }) => type === name)?.props
   const [noise, shift, blur] = [step("feTurbulence"), step("feDisplacementMap"), step("feGaussianBlur")]
   const deviation = (blur?.stdDeviation ?? 0) * unit
-  // What is blurred much is painted small.
-  const share = noise || deviation < 3 ? 1 : 2 ** -Math.floor(Math.log2(deviation / 1.5))
+  const strokeWidth = props.strokeWidth ?? style.strokeWidth ?? 0
+  const { left, top, width, height } = reachOf(context, type, props, 3 * deviation + (strokeWidth + 10) * unit)
+  if (width <= 0 || height <= 0) return
 
-  const layer = newLayer(width * share, height * share)
-  layer.setTransform(new DOMMatrix().scale(share).multiply(matrix))
+  // What is blurred is painted smaller.
+  const small = deviation ? 2 ** -Math.max(0, Math.floor(Math.log2(deviation))) : 1
+  const share = noise ? 1 : small
+  const layer = newLayer(width * share, height * share, Boolean(shift))
+  layer.setTransform(new DOMMatrix().scale(share).translate(-left, -top).multiply(matrix))
   if (step("feColorMatrix")) paintNoise(layer, steps, unit)
   else paintShape({ ...brush, context: layer }, type, { ...props, filter: undefined, transform: undefined, opacity: 1 })
   if (noise && shift) displace(layer, shiftsOf(brush, noise, unit, shift.scale * unit))
 
   let { canvas } = layer
   if (deviation) {
-    const soft = newLayer(canvas.width, canvas.height)
-    soft.filter = `blur(${deviation * share}px)`
+    const soft = newLayer(width * small, height * small)
+    soft.filter = `blur(${deviation * small}px)`
+    soft.scale(small / share, small / share)
     soft.drawImage(canvas, 0, 0)
     canvas = soft.canvas
   }
-  context.setTransform(1 / share, 0, 0, 1 / share, 0, 0)
+  context.setTransform(1 / small, 0, 0, 1 / small, left, top)
   context.globalAlpha = opacity
   context.drawImage(canvas, 0, 0)
+}
+
+/** The pixels that a shape can touch; of groups nobody knows. */
+function reachOf(context: Context, type: string, props: Props, margin: number) {
+  const { width, height } = context.canvas
+  if (type === "g") return { left: 0, top: 0, width, height }
+  const { a, d, e, f } = context.getTransform()
+  const bounds = boundsOf(type, props)
+  const left = Math.max(0, Math.floor(e + a * bounds.x - margin))
+  const top = Math.max(0, Math.floor(f + d * bounds.y - margin))
+  const right = Math.min(width, Math.ceil(e + a * (bounds.x + bounds.width) + margin))
+  const bottom = Math.min(height, Math.ceil(f + d * (bounds.y + bounds.height) + margin))
+  return { left, top, width: right - left, height: bottom - top }
 }
 
 /**
@@ -1163,14 +1196,21 @@ function paintNoise(layer: OffscreenCanvasRenderingContext2D, steps: { type: str
     const step = Math.max(1, Math.floor(0.05 / fx))
     const [w, h] = [fx, fy].map(frequency => Math.round((cells * unit) / frequency / step))
     const channels = [0, 1, 2].filter(channel => values[15 + channel])
-    const tiles = channels.map(channel => noiseTile(`${noise.seed}${channel}`, noise.numOctaves, cells, w, h))
+    const heights = noiseTile(`${noise.seed}`, noise.numOctaves, cells, w, h)
     // Filters mix light, not the numbers of colours.
     const [r, g, b] = [4, 9, 14].map(at => 255 * (1.055 * values[at] ** (1 / 2.4) - 0.055))
     const tile = newLayer(w, h)
     const image = tile.createImageData(w, h)
     for (let i = 0; i < w * h; i++) {
-      const density = channels.reduce((sum, at, n) => sum + values[15 + at] * (0.5 + tiles[n][i]), values[19])
-      image.data.set([r, g, b, 255 * density], 4 * i)
+      let density = values[19]
+      // The channels are one noise, read from places far apart.
+      for (const channel of channels) {
+        density += values[15 + channel] * (0.5 + heights[(i + channel * w * Math.floor(h / 3)) % (w * h)])
+      }
+      image.data[4 * i] = r
+      image.data[4 * i + 1] = g
+      image.data[4 * i + 2] = b
+      image.data[4 * i + 3] = 255 * density
     }
     tile.putImageData(image, 0, 0)
     const pattern = layer.createPattern(tile.canvas, "repeat") as CanvasPattern
@@ -1870,7 +1910,7 @@ const Cloud = still(
   (_: { k: string; color: string }) => ({ x: MOON.x - 300, y: MOON.y, width: 640, height: 120 }),
   ({ k, color }) => (
     <path
-      d={`M${MOON.x - 260} ${MOON.y + 70}q140 -26 300 -6t260 8`}
+      d={`M${MOON.x - 260} ${MOON.y + 70}Q${MOON.x - 120} ${MOON.y + 44} ${MOON.x + 40} ${MOON.y + 64}T${MOON.x + 300} ${MOON.y + 72}`}
       fill="none"
       stroke={color}
       strokeWidth={14}
