@@ -1,10 +1,11 @@
+import { setMaxListeners } from "node:events"
 import { availableParallelism } from "node:os"
 import { join } from "node:path"
-import type { FilmPage, SoundUse } from "../timeline/film-page.ts"
+import type { SoundUse } from "../timeline/film-page.ts"
 import { type Capture, isUnfit, type Way } from "./capture/capture.ts"
 import { drawRange } from "./draw-range.ts"
+import { type DrawingPage, openDrawingPage } from "./drawing-page.ts"
 import { type EncoderOptions, openEncoder } from "./encoder.ts"
-import { openFilmPage } from "./film-page.ts"
 import type { Piece } from "./join.ts"
 import type { RenderBrowser, RenderCallOptions, Viewport } from "./types.ts"
 import { type Range, splitRange } from "./workers.ts"
@@ -56,25 +57,25 @@ export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<Dra
   const samples = sampledFrames(job)
   const stop = new AbortController()
   const signal = AbortSignal.any([job.signal, stop.signal])
+  // Every page and every encoder listens to it.
+  setMaxListeners(0, signal)
   // Who watches the pages' lines would take a frame that is never ended for a scene that hangs.
   const stopBetweenFrames = new AbortController()
   const betweenFrames = AbortSignal.any([signal, stopBetweenFrames.signal])
+  const pages: DrawingPage[] = []
   let rendered = 0
 
   const drawPart = async (range: Range, index: number) => {
-    const page = await openPart(job, pictures?.way, signal)
-    try {
-      const { capture } = page
-      const encoder = capture && openPiece(range, index, capture)
-      if (range.first === first && first > 0) film.before = (await page.film.draw(first - 1)).sounds
-      const onFrame = (frame: number, sounds: SoundUse[]) => {
-        film.sounds[frame - first] = sounds
-        job.onFrames(++rendered)
-      }
-      await drawRange({ ...range, film: page.film, capture, encoder, samples, signal: betweenFrames, onFrame })
-    } finally {
-      await page.close()
+    const page = await openDrawingPage(job, pictures?.way, signal)
+    pages.push(page)
+    const { capture } = page
+    const encoder = capture && openPiece(range, index, capture)
+    if (range.first === first && first > 0) film.before = (await page.film.draw(first - 1)).sounds
+    const onFrame = (frame: number, sounds: SoundUse[]) => {
+      film.sounds[frame - first] = sounds
+      job.onFrames(++rendered)
     }
+    await drawRange({ ...range, film: page.film, capture, encoder, samples, signal: betweenFrames, onFrame })
   }
 
   const openPiece = (range: Range, index: number, form: Capture) => {
@@ -90,6 +91,7 @@ export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<Dra
   const fail = (error: unknown) => (isUnfit(error) ? stopBetweenFrames : stop).abort(error)
   await Promise.all(ranges.map((range, index) => drawPart(range, index).catch(fail)))
   if (betweenFrames.aborted) stop.abort(betweenFrames.reason)
+  await Promise.all(pages.map(page => (signal.aborted ? page.close() : page.release())))
   signal.throwIfAborted()
   return film
 }
@@ -99,35 +101,4 @@ function sampledFrames({ first, last }: Range): Set<number> {
   const count = last - first + 1
   const samples = Math.min(SAMPLES, Math.ceil(count / FRAMES_PER_SAMPLE))
   return new Set(Array.from({ length: samples }, (_, index) => first + Math.floor(((index + 0.5) * count) / samples)))
-}
-
-type Part = { film: FilmPage; capture?: Capture; close(): Promise<void> }
-
-async function openPart(
-  { page, composition, ...job }: FilmJob,
-  way: Way | undefined,
-  signal: AbortSignal,
-): Promise<Part> {
-  const pageWay = await way?.forPage()
-  const { viewport } = job
-  const opened = await openFilmPage({
-    ...page,
-    browser: pageWay?.browser ?? job.browser,
-    viewport,
-    cancelSignal: onCancel => signal.addEventListener("abort", onCancel, { once: true }),
-    beforeLoad: pageWay?.prepare,
-  })
-  try {
-    const { props = composition.defaultProps ?? {} } = composition
-    await opened.film.open({ ...composition, props })
-    const capture = await pageWay?.connect(opened)
-    const close = async () => {
-      await capture?.close()
-      await opened.close()
-    }
-    return { film: opened.film, capture, close }
-  } catch (error) {
-    await opened.close()
-    throw error
-  }
 }

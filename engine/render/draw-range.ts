@@ -28,7 +28,7 @@ export async function drawRange(options: DrawOptions): Promise<void> {
   for (let frame = first; frame <= last; frame++) {
     signal.throwIfAborted()
     const { sounds } = await film.draw(frame)
-    const picture = await capture?.take()
+    const picture = await capture?.take(frame === first)
     written = written.then(async () => {
       if (picture) shown = await picture()
       if (shown) await encoder?.write(shown)

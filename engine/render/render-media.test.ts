@@ -12,8 +12,9 @@ import { setBrowserOpener } from "./browser-opener.ts"
 import { makeCancelSignal } from "./cancel.ts"
 import { type RenderMediaOptions, renderMedia } from "./render-media.ts"
 import { selectComposition } from "./select-composition.ts"
+import { serveFolder } from "./serve.ts"
 import { HEADER_BYTES, stereoHeader } from "./sound-wav.ts"
-import type { RenderBrowser } from "./types.ts"
+import type { RenderBrowser, RenderPage } from "./types.ts"
 
 const WIDTH = 320
 const HEIGHT = 180
@@ -191,14 +192,68 @@ test("a film that the fast way cannot draw is drawn whole with screenshots", asy
     return own
   })
   try {
-    const frames = await framesOf(await render("space", "space.mp4", { crf: 0, concurrency: 2 }))
+    const reports: number[] = []
+    const lines: string[] = []
+    const watched = {
+      onProgress: ({ renderedFrames }: { renderedFrames: number }) => void reports.push(renderedFrames),
+      onBrowserLog: ({ text }: { text: string }) => void lines.push(text),
+    }
+    const frames = await framesOf(await render("space", "space.mp4", { crf: 0, concurrency: 2, ...watched }))
     assert.deepEqual(frames.map(numberIn), numbers(0, 11))
     assert.equal(opened.length, 2)
+    assert.deepEqual(
+      reports,
+      reports.toSorted((a, b) => a - b),
+    )
+    assert.equal(reports.at(-1), 12)
+    // A supervisor would take a frame that is never ended for a scene that hangs.
+    const count = (text: string) => lines.filter(line => line === text).length
+    assert.deepEqual([count("begin 6"), count("end 6")], [2, 2])
     for (const own of opened) await assert.rejects(own.newPage(), /closed/)
     const [alone] = await framesOf(await render("space", "last.mp4", { crf: 0, frameRange: 11 }))
     assert.ok(alone!.equals(frames[11]!))
   } finally {
     setBrowserOpener(null)
+  }
+})
+
+test("pages stay open for the next film of their session", async () => {
+  const site = await serveFolder(serveUrl)
+  const own = await openBrowser("chrome", { chromiumOptions })
+  const { newPage } = own
+  const pages: RenderPage[] = []
+  own.newPage = async () => {
+    pages.push(await newPage())
+    return pages.at(-1)!
+  }
+  try {
+    const composition = await selectComposition({ serveUrl, browser, id: "everything" })
+    const draw = async (first: number, last: number, inputProps = {}) => {
+      const outputLocation = join(folder, "films", "kept.mp4")
+      const options = { crf: 0, concurrency: 2, muted: true, frameRange: [first, last] as [number, number], inputProps }
+      await renderMedia({ serveUrl: site.url, browser: own, composition, outputLocation, ...options })
+      return framesOf(outputLocation)
+    }
+    const whole = await draw(0, 31)
+    // Also when the first picture is the last one again.
+    for (const [first, last] of [
+      [8, 19],
+      [19, 20],
+      [0, 3],
+    ] as const) {
+      const frames = await draw(first, last)
+      assert.equal(frames.length, last - first + 1)
+      for (const [index, frame] of frames.entries()) assert.ok(frame.equals(whole[first + index]!), `${first + index}`)
+    }
+    assert.equal(pages.length, 2)
+    await draw(0, 1, { tone: "loud" })
+    assert.deepEqual(
+      pages.map(page => page.isClosed()),
+      [true, true, false, false],
+    )
+  } finally {
+    await own.close()
+    await site.close()
   }
 })
 

@@ -88,23 +88,32 @@ async function drawPictures(call: Call): Promise<DrawnFilm> {
   const keyFrames = options.keyFrames?.map(frame => frame - range.first)
   const settings = { crf, videoBitrate, x264Preset, pixelFormat, ffmpegOverride, binariesDirectory, keyFrames }
   const encoding = { ...settings, fps: options.composition.fps }
-  const draw = async (way: Way) => {
+  const draw = async (way: Way, onFrames: FilmJob["onFrames"]) => {
     try {
-      return await drawFilm(job, { way, encoding, folder })
+      return await drawFilm({ ...job, onFrames }, { way, encoding, folder })
     } finally {
       await way.close()
     }
   }
 
+  let drawn = 0
+  const follow = (frames: number) => {
+    drawn = frames
+    job.onFrames(frames)
+  }
   try {
-    return await draw(fastWay({ browser, size: job.viewport, halfColours: encoding.pixelFormat === "yuv420p" }))
+    const halfColours = encoding.pixelFormat === "yuv420p"
+    return await draw(fastWay({ browser, size: job.viewport, halfColours, binariesDirectory }), follow)
   } catch (error) {
     if (!isUnfit(error)) throw error
     if (options.logLevel !== "error") console.warn(`Drawing with screenshots, which takes longer: ${error.message}`)
   }
   const { imageFormat, jpegQuality } = options
   const open = () => openForCall({ ...options, beginFrameControl: true }, cancellation)
-  return draw(await sureWay({ browser, open, imageFormat: imageFormat ?? "png", jpegQuality: jpegQuality ?? 80 }))
+  const way = await sureWay({ browser, open, imageFormat: imageFormat ?? "png", jpegQuality: jpegQuality ?? 80 })
+  // Whoever shows the progress sees it go on from where it was, in smaller steps.
+  const left = 1 - drawn / (range.last - range.first + 1)
+  return draw(way, frames => job.onFrames(drawn + frames * left))
 }
 
 function jobOf({ options, browser, range, serveUrl, signal }: Call): FilmJob {

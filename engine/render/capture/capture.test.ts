@@ -34,7 +34,7 @@ test("every kind of picture is the same when it is drawn in a canvas", async () 
     await opened.film.open({ ...composition, props: {} })
     const capture = await way.connect(opened)
     await opened.film.draw(0)
-    const picture = await (await capture.take())!()
+    const picture = await (await capture.take(true))!()
     const isRedFirst = capture.input.includes("rgb0")
 
     const farthest = (left: number, top: number) => {

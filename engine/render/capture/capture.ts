@@ -13,8 +13,11 @@ export type PictureForm = {
 
 /** A way to take the pictures of one film page. */
 export type Capture = PictureForm & {
-  /** The picture that stands on the page; nothing when it is the last one again. The page may go on at once. */
-  take(): Promise<(() => Promise<Buffer>) | undefined>
+  /**
+   * The picture that stands on the page; nothing when it is the last one again, unless it is the first of a film. The
+   * page may go on at once.
+   */
+  take(isFirst: boolean): Promise<(() => Promise<Buffer>) | undefined>
   /** Fails when the last picture is not what the browser itself shows. */
   verify?(): Promise<void>
   close(): Promise<void>
@@ -29,6 +32,8 @@ export type PageWay = {
 
 /** All pages of a render take their pictures the same way. */
 export type Way = {
+  /** Under this name the pages stay open for the session's next film; without one they go with the way. */
+  keptAs?: string
   forPage(): Promise<PageWay>
   close(): Promise<void>
 }

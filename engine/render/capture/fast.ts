@@ -4,6 +4,7 @@ import type { OpenFilmPage } from "../film-page.ts"
 import type { RenderBrowser } from "../types.ts"
 import { type Capture, type PageWay, type Size, unfit, type Way } from "./capture.ts"
 import { filmWorld } from "./film-world.ts"
+import { canvasFitter } from "./fit-canvases.ts"
 import { type HelperPage, serveHelperPage } from "./helper-server.ts"
 import { helperWorker, type WorkerOptions } from "./helper-worker.ts"
 import { differingBlocks, LIKE } from "./likeness.ts"
@@ -29,6 +30,7 @@ type FastOptions = {
   size: Size
   /** Whether the pictures may be yuv420p; else they keep their full colours. */
   halfColours: boolean
+  binariesDirectory?: string | null
 }
 
 /**
@@ -36,7 +38,7 @@ type FastOptions = {
  * window is needed because the page's policy, which stays as it is, forbids workers and connections.
  */
 export function fastWay(options: FastOptions): Way {
-  return { forPage: async () => fastPage(options), close: async () => {} }
+  return { keptAs: `fast ${options.halfColours}`, forPage: async () => fastPage(options), close: async () => {} }
 }
 
 function fastPage(options: FastOptions): PageWay {
@@ -50,10 +52,12 @@ function fastPage(options: FastOptions): PageWay {
         if (context.name === WORLD && context.auxData.frameId === targetId) world = context.id
       })
       await Promise.all([
+        // Where the film draws nothing, a video is black.
+        cdp.send("Emulation.setDefaultBackgroundColorOverride", { color: { r: 0, g: 0, b: 0, a: 1 } }),
         cdp.send("Runtime.addBinding", { name: "sorvanePictureDone", executionContextName: WORLD }),
         cdp.send("Page.addScriptToEvaluateOnNewDocument", {
           worldName: WORLD,
-          source: `(${filmWorld})(${size.width}, ${size.height})`,
+          source: `(${filmWorld})(${size.width}, ${size.height}, (${canvasFitter})())`,
         }),
         cdp.send("Page.addScriptToEvaluateOnNewDocument", { source: keepWebGl }),
       ])
@@ -65,7 +69,7 @@ function fastPage(options: FastOptions): PageWay {
 type Call = (expression: string, userGesture?: boolean) => Promise<any>
 
 async function connect(
-  { browser, size, halfColours }: FastOptions,
+  { browser, size, halfColours, binariesDirectory }: FastOptions,
   opened: OpenFilmPage,
   world: number,
 ): Promise<Capture> {
@@ -111,10 +115,10 @@ async function connect(
       ...["-f", "rawvideo", "-video_size", `${size.width}x${size.height}`],
       ...["-pixel_format", converted ? "yuv420p" : helper.order === "BGR" ? "bgr0" : "rgb0"],
     ],
-    async take() {
+    async take(isFirst) {
       const slot = next
       const arrival = drawn.next(slot)
-      const answer = await call(`sorvaneCapture.shoot(${slot})`)
+      const answer = await call(`sorvaneCapture.shoot(${slot}, ${isFirst})`)
       if (typeof answer === "string") throw unfit(answer)
       if (!answer) return
       next = (next + 1) % SLOTS
@@ -129,10 +133,11 @@ async function connect(
       await arrival
       const raw = await read(SLOTS, Buffer.alloc(pixels))
       await call("sorvaneCapture.lift()")
-      const shot = page.cdp.send("Page.captureScreenshot", { format: "png", optimizeForSpeed: true })
+      const shot = page.cdp.send("Page.captureScreenshot", { format: "jpeg", quality: 90, optimizeForSpeed: true })
       const { data } = await hold(shot)
       await call("sorvaneCapture.lower()")
-      const count = differingBlocks({ pixels: raw, order: helper.order }, Buffer.from(data, "base64"), size)
+      const picture = { pixels: raw, order: helper.order }
+      const count = await hold(differingBlocks(picture, Buffer.from(data, "base64"), size, binariesDirectory))
       if (count >= LIKE) throw unfit(`${count} places differ from the browser's own picture`)
     },
     async close() {

@@ -1,12 +1,17 @@
 // Runs inside the film page, in an isolated world that scene code cannot see. Sent to the page as text: it refers to
 // nothing outside itself.
 
+import type { FitCanvases } from "./fit-canvases.ts"
+
 export type FilmWorld = {
   openHelper(url: string): void
   /** Answers the order of the colours in a pixel. */
   connect(origin: string, key: string): Promise<"BGR" | "RGB">
-  /** 1: a picture is on its way. 0: the same as the last one. A text: why it cannot be taken this way. */
-  shoot(slot: number): Promise<0 | 1 | string>
+  /**
+   * 1: a picture is on its way. 0: the same as the last one, which a first one never is. A text: why it cannot be taken
+   * this way.
+   */
+  shoot(slot: number, isFirst: boolean): Promise<0 | 1 | string>
   /** Has the raw pixels of the last picture kept as well. */
   keepPixels(): void
   /** Shows the film outside the canvas, for an ordinary screenshot, and puts it back. */
@@ -19,7 +24,7 @@ declare global {
   var sorvanePictureDone: (message: string) => void
 }
 
-export function filmWorld(width: number, height: number): void {
+export function filmWorld(width: number, height: number, fitCanvases: FitCanvases): void {
   const film = document.createElement("canvas") as any
   if (window !== top || !film.captureElementImage || !film.moveBefore) return
   const PATIENCE = 10_000
@@ -79,6 +84,9 @@ export function filmWorld(width: number, height: number): void {
     return addresses.some(url => /^https?:/.test(url) && new URL(url).origin !== location.origin)
   }
 
+  /** Filters look beyond what is drawn at a time: in strips they take longer than they save. */
+  let hasFilter = false
+
   /** What HTML-in-canvas draws wrongly. */
   const unfit = (): string => {
     if (document.querySelector(":modal,:popover-open")) return "a dialog or popover"
@@ -87,8 +95,10 @@ export function filmWorld(width: number, height: number): void {
       const box = element.getBoundingClientRect()
       if (box.width * box.height || element.childElementCount) return "content outside the film's root"
     }
+    hasFilter = false
     for (const element of root.querySelectorAll("*")) {
       const style = getComputedStyle(element)
+      if (style.filter !== "none" || style.backdropFilter !== "none") hasFilter = true
       if (isWithheld(element, style.backgroundImage)) return "a picture or page from another origin"
       if (style.transformStyle === "preserve-3d") {
         const shown = [...element.children].filter(child => child.checkVisibility({ visibilityProperty: true }))
@@ -121,19 +131,22 @@ export function filmWorld(width: number, height: number): void {
       port.onmessage = event => sorvanePictureDone(JSON.stringify(event.data))
       return order
     },
-    async shoot(slot) {
+    async shoot(slot, isFirst) {
       const why = unfit()
       if (why) return why
+      const undo = fitCanvases(root)
       const paint = new Promise<void>(resolve => {
         painted = resolve
       })
       film.requestPaint()
       await within(paint, "The page does not paint")
       painted = undefined
-      if (!changed) return 0
+      const isTaken = changed || isFirst
       changed = false
-      const image = film.captureElementImage(root)
-      port.postMessage({ image, slot }, [image])
+      const image = isTaken && film.captureElementImage(root)
+      undo()
+      if (!image) return 0
+      port.postMessage({ image, slot, inStrips: !hasFilter }, [image])
       return 1
     },
     lift() {

@@ -13,10 +13,13 @@ export type WorkerOptions = {
 /** Draws the pictures that arrive at its port and keeps them in a file. */
 export function helperWorker({ width, height, slots, marker, converters }: WorkerOptions): void {
   const area = width * height
+  // The browser draws an element by way of a layer as large as the part that is asked for. The memory of small layers is
+  // used again, that of large ones comes anew each time, which takes as long as drawing a simple film.
+  const strip = Math.max(16, Math.floor(900_000 / (width * 4)))
   const memory = new WebAssembly.Memory({ initial: Math.ceil((area * (converters ? 5.5 : 4)) / 65536) })
   const pixels = new Uint8Array(memory.buffer, 0, area * 4)
   const picture = converters ? new Uint8Array(memory.buffer, area * 4, area * 1.5) : pixels
-  let rows: ((source: number, y: number, u: number, v: number, width: number) => void) | undefined
+  let convertRows: ((source: number, y: number, u: number, v: number, width: number) => void) | undefined
   let context: any
   let file: any
   let last: Promise<unknown> = Promise.resolve()
@@ -35,7 +38,7 @@ export function helperWorker({ width, height, slots, marker, converters }: Worke
     const order = await read()
     if (converters) {
       const program = await WebAssembly.instantiate(new Uint8Array(converters[order]), { page: { memory } })
-      rows = program.instance.exports.rows as typeof rows
+      convertRows = program.instance.exports.rows as typeof convertRows
     }
     const folder = await navigator.storage.getDirectory()
     const handle: any = await folder.getFileHandle(marker, { create: true })
@@ -44,17 +47,25 @@ export function helperWorker({ width, height, slots, marker, converters }: Worke
     return { order }
   }
 
-  const draw = async (image: any, slot: number) => {
-    // Without it the last picture shines through.
+  const draw = async (image: any, slot: number, inStrips: boolean) => {
     context.fillStyle = "#000"
-    context.fillRect(0, 0, width, height)
-    context.drawElementImage(image, 0, 0)
+    const rows = inStrips ? strip : height
+    for (let top = 0; top < height; top += rows) {
+      context.save()
+      context.beginPath()
+      context.rect(0, top, width, rows)
+      context.clip()
+      // Without it the last picture shines through.
+      context.fillRect(0, top, width, rows)
+      context.drawElementImage(image, 0, 0)
+      context.restore()
+    }
     image.close?.()
     await read()
     const blue = area * 5
-    for (let y = 0; rows && y < height; y += 2) {
+    for (let y = 0; convertRows && y < height; y += 2) {
       const quarter = (y * width) / 4
-      rows(y * width * 4, area * 4 + y * width, blue + quarter, blue + area / 4 + quarter, width)
+      convertRows(y * width * 4, area * 4 + y * width, blue + quarter, blue + area / 4 + quarter, width)
     }
     file.write(picture, { at: slot * picture.length })
     return { slot }
@@ -66,9 +77,9 @@ export function helperWorker({ width, height, slots, marker, converters }: Worke
   }
 
   self.onmessage = ({ data: port }: MessageEvent<MessagePort>) => {
-    port.onmessage = ({ data: { canvas, image, slot } }) => {
+    port.onmessage = ({ data: { canvas, image, slot, inStrips } }) => {
       last = last
-        .then<unknown>(() => (canvas ? begin(canvas) : image ? draw(image, slot) : keepPixels()))
+        .then<unknown>(() => (canvas ? begin(canvas) : image ? draw(image, slot, inStrips) : keepPixels()))
         .then(
           answer => port.postMessage(answer),
           error => port.postMessage({ error: String(error) }),

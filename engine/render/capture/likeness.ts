@@ -1,4 +1,5 @@
-import { decode } from "fast-png"
+import { execFile } from "node:child_process"
+import { join } from "node:path"
 import type { Size } from "./capture.ts"
 
 const BLOCK = 12
@@ -10,27 +11,50 @@ export const LIKE = 8
 export type RawPicture = { pixels: Uint8Array; order: "BGR" | "RGB" }
 
 /** The number of blocks whose mean colour is far off. Softer edges cancel out, missing or misplaced things do not. */
-export function differingBlocks({ pixels, order }: RawPicture, png: Uint8Array, { width, height }: Size): number {
-  const screenshot = decode(png)
-  const { data, channels } = screenshot
+export async function differingBlocks(
+  { pixels, order }: RawPicture,
+  jpeg: Buffer,
+  { width, height }: Size,
+  binariesDirectory?: string | null,
+): Promise<number> {
+  const [across, down] = [Math.ceil(width / BLOCK), Math.ceil(height / BLOCK)]
+  const area = across * down
+  const shown = await meanColours(jpeg, across, down, binariesDirectory)
   const [red, blue] = order === "RGB" ? [0, 2] : [2, 0]
   let count = 0
-  for (let top = 0; top < height; top += BLOCK) {
-    for (let left = 0; left < width; left += BLOCK) {
-      const bottom = Math.min(top + BLOCK, height)
-      const right = Math.min(left + BLOCK, width)
-      const off = [0, 0, 0] as [number, number, number]
-      for (let y = top; y < bottom; y++) {
-        let a = (y * width + left) * 4
-        let b = (y * screenshot.width + left) * channels
-        for (let x = left; x < right; x++, a += 4, b += channels) {
-          off[0] += pixels[a + red]! - data[b]!
-          off[1] += pixels[a + 1]! - data[b + 1]!
-          off[2] += pixels[a + blue]! - data[b + 2]!
-        }
+  for (let block = 0; block < area; block++) {
+    const left = (block % across) * BLOCK
+    const top = Math.floor(block / across) * BLOCK
+    const right = Math.min(left + BLOCK, width)
+    const bottom = Math.min(top + BLOCK, height)
+    let [r, g, b] = [0, 0, 0]
+    for (let y = top; y < bottom; y++) {
+      const end = (y * width + right) * 4
+      for (let at = (y * width + left) * 4; at < end; at += 4) {
+        r += pixels[at + red]!
+        g += pixels[at + 1]!
+        b += pixels[at + blue]!
       }
-      if (Math.max(...off.map(Math.abs)) > FAR * (bottom - top) * (right - left)) count++
     }
+    const off = [g, b, r].map((sum, plane) => Math.abs(sum / BLOCK ** 2 - shown[plane * area + block]!))
+    if (Math.max(...off) > FAR) count++
   }
   return count
+}
+
+/** Planes of green, blue and red. By ffmpeg, because the pages wait while this process is busy. */
+function meanColours(jpeg: Buffer, across: number, down: number, binariesDirectory?: string | null): Promise<Buffer> {
+  const program = binariesDirectory ? join(binariesDirectory, "ffmpeg") : "ffmpeg"
+  const filter = `format=gbrp,pad=${across * BLOCK}:${down * BLOCK}:0:0:black,scale=${across}:${down}:flags=area`
+  const input = ["-v", "error", "-f", "image2pipe", "-c:v", "mjpeg", "-i", "pipe:0"]
+  return new Promise((resolve, reject) => {
+    const args = [...input, "-vf", filter, "-frames:v", "1", "-f", "rawvideo", "-pix_fmt", "gbrp", "pipe:1"]
+    const child = execFile(program, args, { encoding: "buffer", maxBuffer: 1e8 }, (error, planes) => {
+      if (!error) return resolve(planes)
+      const isMissing = "code" in error && typeof error.code === "string"
+      reject(isMissing ? new Error(`ffmpeg could not be started: ${error.message}`) : error)
+    })
+    child.stdin?.on("error", () => {})
+    child.stdin?.end(jpeg)
+  })
 }

@@ -12,7 +12,10 @@ export type SureOptions = {
   jpegQuality: number
 }
 
-type Shoot = (page: RenderPage) => { take(): Promise<string | undefined>; stop(): void }
+/** How long a new page may take to show anything at all. */
+const FIRST_PICTURE = 30_000
+
+type Shoot = (page: RenderPage) => { take(isFirst: boolean): Promise<string | undefined>; stop(): void }
 
 /**
  * Takes ordinary screenshots: frame by frame, which needs a browser for each page, or, where the headless shell is
@@ -55,8 +58,8 @@ function pageWay(browser: RenderBrowser, form: PictureForm, shoot: Shoot): PageW
     },
     connect: async ({ hold }) => ({
       ...form,
-      async take() {
-        const data = await hold(camera.take())
+      async take(isFirst) {
+        const data = await hold(camera.take(isFirst))
         return data === undefined ? undefined : async () => Buffer.from(data, "base64")
       },
       close: async () => camera.stop(),
@@ -89,7 +92,15 @@ function framesOnDemand({ cdp }: RenderPage, picture: object): ReturnType<Shoot>
     if (isIdle) frame({ noDisplayUpdates: true }).catch(() => {})
   }, FRAME_INTERVAL)
   return {
-    take: async () => (await frame({ screenshot: picture })).screenshotData,
+    async take(isFirst) {
+      const start = performance.now()
+      for (;;) {
+        const { screenshotData } = await frame({ screenshot: picture })
+        // A new page may need some frames until it is on the screen.
+        if (screenshotData || !isFirst) return screenshotData
+        if (performance.now() - start > FIRST_PICTURE) throw new Error("The browser shows nothing of the page")
+      }
+    },
     stop: () => clearInterval(timer),
   }
 }

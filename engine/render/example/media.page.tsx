@@ -5,6 +5,7 @@ import {
   AbsoluteFill,
   Audio,
   Composition,
+  continueRender,
   delayRender,
   Html5Video,
   Img,
@@ -97,6 +98,16 @@ function Foreign({ src }: { src: string }) {
 /** Cards that stand in one space cut through each other, which only an ordinary screenshot shows. */
 function Space() {
   const frame = useCurrentFrame()
+  useLayoutEffect(() => {
+    if (frame !== 6) return
+    // Long enough for another page to find out that the film needs screenshots.
+    const handle = delayRender("a slow frame")
+    console.log("begin 6")
+    setTimeout(() => {
+      console.log("end 6")
+      continueRender(handle)
+    }, 500)
+  }, [frame])
   const card = { position: "absolute", left: 60, top: 20, width: 120, height: 90 } as const
   return (
     <AbsoluteFill style={{ background: "#eee" }}>

@@ -18,7 +18,7 @@ const words = (style: CSSProperties) => (
 )
 const stripes = "repeating-linear-gradient(45deg, #c33 0 8px, #fff 8px 16px)"
 
-function Drawn() {
+function Drawn({ style }: { style?: CSSProperties }) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {
     const context = canvas.current!.getContext("2d")!
@@ -26,7 +26,7 @@ function Drawn() {
     context.arc(40, 30, 25, 0, 5)
     context.fill()
   }, [])
-  return <canvas ref={canvas} width={80} height={60} style={{ position: "absolute", left: 20, top: 15 }} />
+  return <canvas ref={canvas} width={80} height={60} style={{ position: "absolute", left: 20, top: 15, ...style }} />
 }
 
 const PICTURES: Record<Kind, ReactNode> = {
@@ -90,6 +90,13 @@ const PICTURES: Record<Kind, ReactNode> = {
   video: <Html5Video src={staticFile("clip.mp4")} style={{ position: "absolute", left: 20, top: 15 }} />,
   picture: <Img src={SUN} style={{ position: "absolute", left: 20, top: 15, objectFit: "cover", width: 60 }} />,
   background: box({ background: `url("${SUN}") center / 40px` }),
+  "stretched canvas": <Drawn style={{ width: 90, height: 40, border: "4px solid gold", rotate: "10deg" }} />,
+  "cut video": (
+    <Html5Video
+      src={staticFile("clip.mp4")}
+      style={{ width: 60, height: 80, padding: 5, objectFit: "cover", objectPosition: "right 10px top" }}
+    />
+  ),
   "embedded page": <IFrame srcDoc="<body style='background:gold'>page" style={{ width: 90, height: 60, border: 0 }} />,
   "CSS animation": (
     <>
