@@ -4,7 +4,7 @@ export { setBrowserOpener } from "./browser-opener.ts"
 export { makeCancelSignal } from "./cancel.ts"
 export { ensureBrowser } from "./ensure-browser.ts"
 export { type RenderMediaOptions, renderMedia } from "./render-media.ts"
-export { type RenderStillOptions, renderStill } from "./render-still.ts"
+export { type RenderStillOptions, renderStill, renderStills } from "./render-still.ts"
 export { selectComposition } from "./select-composition.ts"
 export { connectBrowser } from "./transport-browser.ts"
 export type {

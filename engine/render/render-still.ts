@@ -7,40 +7,54 @@ import { type ImageFormat, takePicture } from "./take-picture.ts"
 import type { RenderCallOptions, RenderPage } from "./types.ts"
 import { writeWhole } from "./write-whole.ts"
 
-export type RenderStillOptions = RenderCallOptions & {
+export type RenderStillsOptions = RenderCallOptions & {
   composition: Omit<CompositionRecord, "props" | "defaultProps"> & Partial<CompositionRecord>
-  frame?: number
-  /** The file to write; null or nothing writes none. */
-  output?: string | null
   imageFormat?: ImageFormat
   jpegQuality?: number
   /** The picture's size is that of the composition times this, rounded. */
   scale?: number
-  /** A page to draw on, which stays open; otherwise one is opened for this picture. */
+  /** A page to draw on, which stays open; otherwise one is opened for the call. */
   page?: RenderPage
+}
+
+export type RenderStillOptions = RenderStillsOptions & {
+  frame?: number
+  /** The file to write; null or nothing writes none. */
+  output?: string | null
 }
 
 /** Draws one frame as a picture. */
 export async function renderStill(options: RenderStillOptions): Promise<{ buffer: Buffer }> {
-  const { composition, frame = 0, scale = 1, output, imageFormat = "png", jpegQuality } = options
+  const { frame = 0, output } = options
+  const [buffer] = (await renderStills(options, [frame])) as [Buffer]
+  if (output) await writeWhole(resolve(output), file => writeFile(file, buffer))
+  return { buffer }
+}
+
+/** Several frames on one page: loading the page takes many times as long as drawing a frame. */
+export async function renderStills(options: RenderStillsOptions, frames: readonly number[]): Promise<Buffer[]> {
+  const { composition, scale = 1, imageFormat = "png", jpegQuality } = options
   const { id, width, height, durationInFrames, props = composition.defaultProps ?? {} } = composition
-  if (!Number.isInteger(frame) || frame < 0 || frame >= durationInFrames) {
+  for (const frame of frames) {
+    if (Number.isInteger(frame) && frame >= 0 && frame < durationInFrames) continue
     throw new RangeError(`"${id}" has the frames 0 to ${durationInFrames - 1}, but not ${frame}`)
   }
   if (!(Math.round(width * scale) >= 1 && Math.round(height * scale) >= 1)) {
     throw new RangeError(`At scale ${scale} nothing is left of ${width} x ${height} pixels`)
   }
 
-  const buffer = await renderCall(options, async (browser, _, serveUrl) => {
+  return renderCall(options, async (browser, _, serveUrl) => {
     const viewport = { width, height, deviceScaleFactor: scale }
     const { page, film, hold, close } = await openFilmPage({ ...options, serveUrl, browser, viewport })
     try {
       await film.open({ ...composition, props })
-      return await takePicture({ page, hold, imageFormat, jpegQuality, draw: () => film.draw(frame) })
+      const pictures: Buffer[] = []
+      for (const frame of frames) {
+        pictures.push(await takePicture({ page, hold, imageFormat, jpegQuality, draw: () => film.draw(frame) }))
+      }
+      return pictures
     } finally {
       await close()
     }
   })
-  if (output) await writeWhole(resolve(output), file => writeFile(file, buffer))
-  return { buffer }
 }

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { execFile, spawnSync } from "node:child_process"
-import { readdirSync, readFileSync } from "node:fs"
+import { readdirSync, readFileSync, truncateSync } from "node:fs"
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
@@ -61,6 +61,39 @@ test("sound and picture begin and end together, on the sample", async () => {
     assert.ok(part.every(sample => Math.abs(sample) > 4000))
   }
   assert.equal(await frameCount(filmOf(film.jobId)), 36)
+})
+
+test("what an earlier export has drawn needs no browser, and every picture is that of the present film", async () => {
+  const { id } = await createWork()
+  const pictures = ["frames/scene-01.jpg", "frames/scene-02.jpg", "cover.jpg", "share.png", "preview.mp4"]
+  const make = async () => {
+    const { report } = await produce(id, { ...quiet, fromStoryboard: true })
+    assert.deepEqual([report.warnings, report.frames.length], [[], 2])
+    return pictures.map(name => readFileSync(join(jobPath(id), name)))
+  }
+  const first = await make()
+  await writeScene(id, "tide", "#ff0000")
+  const changed = await make()
+  const isKept = changed.map((picture, index) => picture.equals(first[index]))
+  assert.deepEqual(isKept, [false, true, false, false, false])
+
+  await writeScene(id, "tide", "#123456")
+  await writeFile(join(jobPath(id), "frames/scene-02.jpg"), "damaged")
+  const { TMPDIR } = process.env
+  // Where no browser can put its profile, none starts.
+  process.env.TMPDIR = join(jobPath(id), "nowhere")
+  try {
+    assert.deepEqual(await make(), first)
+  } finally {
+    if (TMPDIR === undefined) delete process.env.TMPDIR
+    else process.env.TMPDIR = TMPDIR
+  }
+
+  const store = join(process.env.PXN_DATA!, "segments")
+  const stored = readdirSync(store).filter(name => name.endsWith(".picture"))
+  assert.equal(stored.length, 5)
+  for (const name of stored) truncateSync(join(store, name), 1000)
+  assert.deepEqual(await make(), first)
 })
 
 test("a scene that hangs is shown as a card in a finished film", async () => {

@@ -1,5 +1,5 @@
 // Exports a compiled film: the video, the pictures out of it, and the texts that go with it.
-import { copyFile, mkdir, readdir, rename, rm } from "node:fs/promises"
+import { mkdir, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { VideoProject } from "../../contracts/project.ts"
@@ -8,19 +8,11 @@ import { stageText } from "../api/ui-text-codes.ts"
 import { generateShareCard } from "../render/share-card.ts"
 import { probe } from "../workspace/common.ts"
 import { replaceFile } from "../workspace/replace-file.ts"
-import { filmFrames } from "./film-model.ts"
-import {
-  type FilmRenderer,
-  type OpenedSession,
-  openFilmRenderer,
-  pastStalledScenes,
-  type RendererCollaborators,
-  renderFilm,
-} from "./film-render.ts"
+import { type DrawnStill, openFilmRenderer, type RendererCollaborators, renderFilm } from "./film-render.ts"
 import type { RunProgress } from "./run-progress.ts"
 import type { RunSettings } from "./run-settings.ts"
 import { buildEvidence, evidenceMarkdown } from "./source-evidence.ts"
-import { getSceneThumbnailFrames, toSrt } from "./timing.ts"
+import { toSrt } from "./timing.ts"
 
 export type { RendererCollaborators }
 
@@ -40,14 +32,13 @@ export async function exportFilm(film: FilmToExport, collaborators: RendererColl
   const { jobDir, project, board, source, settings, brandOutroRender, progress } = film
   await progress.report("renderPreparation", stageText("renderPreparing"))
   const renderer = await openFilmRenderer(film, collaborators)
-  const { segmentCache, runtime } = await renderFilm(renderer, film)
+  const { stills, segmentCache, runtime } = await renderFilm(renderer, film)
 
-  await progress.report("verification", stageText("verifying"))
-  const measured = await measure(join(jobDir, "preview.mp4"))
-  const frames = await drawStills(renderer, project, join(jobDir, "frames"))
-  await copyWhole(join(jobDir, "frames", frames[0].file), join(jobDir, "cover.jpg"))
-  const card = await makeShareCard(film, collaborators)
-  await progress.finish("verification", { frames: frames.length })
+  const [measured, card] = await Promise.all([
+    measure(join(jobDir, "preview.mp4")),
+    writePictures(jobDir, stills).then(() => makeShareCard(film, collaborators)),
+  ])
+  await progress.finish("verification", { frames: stills.length })
 
   await replaceFile(join(jobDir, "captions.srt"), toSrt(project))
   await replaceFile(join(jobDir, "evidence.md"), evidenceMarkdown(buildEvidence(board, source)))
@@ -56,7 +47,7 @@ export async function exportFilm(film: FilmToExport, collaborators: RendererColl
   const outro = { brandOutro, brandOutroMadeWith, brandOutroCustom, outroStyle: brandOutroRender.style }
   return {
     ...measured,
-    frames,
+    frames: stills.map(({ picture: _, ...still }) => still),
     ...(card.isMade && { shareCard: "share.png" }),
     segmentCache,
     sceneCode: { runtime },
@@ -73,31 +64,21 @@ async function measure(file: string) {
   return { actualSeconds: Number(format.duration), width, height }
 }
 
-async function drawStills({ withSession, renderStill }: FilmRenderer, project: VideoProject, folder: string) {
-  const { width, height, fps } = project
-  const stills = getSceneThumbnailFrames(project)
+/** The cover is the first still. */
+async function writePictures(jobDir: string, stills: DrawnStill[]): Promise<void> {
+  const folder = join(jobDir, "frames")
   await mkdir(folder, { recursive: true })
-  const draw = async ({ session, shared }: OpenedSession) => {
-    const { inputProps: props } = shared
-    const composition = { id: "DocumentVideo", width, height, fps, durationInFrames: filmFrames(project), props }
-    for (const { frame, file } of stills) {
-      const picture = { frame, output: join(folder, file), imageFormat: "jpeg" as const }
-      await session.run(({ onBrowserLog, cancelSignal }) =>
-        renderStill({ ...shared, composition, ...picture, onBrowserLog, cancelSignal }),
-      )
-    }
-  }
-  await pastStalledScenes(project, () => withSession(draw))
+  for (const { file, picture } of stills) await replacePicture(join(folder, file), picture)
+  await replacePicture(join(jobDir, "cover.jpg"), stills[0].picture)
   // An earlier film may have had more scenes.
   const current = new Set(stills.map(({ file }) => file))
   const old = (await readdir(folder)).filter(name => /^scene-\d+\.jpg$/.test(name) && !current.has(name))
   for (const name of old) await rm(join(folder, name), { force: true })
-  return stills
 }
 
-async function copyWhole(from: string, to: string): Promise<void> {
-  await copyFile(from, `${to}.tmp`)
-  await rename(`${to}.tmp`, to)
+async function replacePicture(file: string, picture: Uint8Array): Promise<void> {
+  await writeFile(`${file}.tmp`, picture)
+  await rename(`${file}.tmp`, file)
 }
 
 type ShareCardResult = { isMade: boolean; warnings: { code: string; message: string }[] }

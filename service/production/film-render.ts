@@ -2,14 +2,15 @@
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { VideoProject } from "../../contracts/project.ts"
 import { stageText } from "../api/ui-text-codes.ts"
-import { renderMedia, renderStill, selectComposition } from "../render/electron-renderer.ts"
+import { renderMedia, renderStills, selectComposition } from "../render/electron-renderer.ts"
 import { type RenderMedia, type RenderOutro, renderWholeFilm } from "../render/export-media.ts"
-import { renderIsolatedBrand } from "../render/export-outro.ts"
+import { exportBodyProps, renderIsolatedBrand } from "../render/export-outro.ts"
 import { stageVerifiedExport } from "../render/export-staging.ts"
 import { countPackets } from "../render/film-pieces.ts"
 import { previewBundle } from "../render/preview-bundle.ts"
 import { resolveRenderPaths } from "../render/render-paths.ts"
 import { prepareSegmentRender } from "../render/segment-render.ts"
+import type { SupervisedSession } from "../render/segment-run.ts"
 import type { generateShareCard } from "../render/share-card.ts"
 import {
   blockTimedOutScene,
@@ -19,7 +20,9 @@ import {
   usesWebGl,
 } from "../scenes/scene-runner.ts"
 import { appDir, publicDir } from "../workspace/paths.ts"
+import { filmFrames } from "./film-model.ts"
 import type { RunProgress } from "./run-progress.ts"
+import { getSceneThumbnailFrames, type SceneStill } from "./timing.ts"
 
 export type RendererCollaborators = {
   /** Answers the folder of a render page. */
@@ -27,7 +30,7 @@ export type RendererCollaborators = {
   openRenderSession?: typeof openRenderSession
   selectComposition?: typeof selectComposition
   renderMedia?: typeof renderMedia
-  renderStill?: typeof renderStill
+  renderStills?: typeof renderStills
   generateShareCard?: typeof generateShareCard
 }
 
@@ -46,39 +49,40 @@ export type FilmRenderer = Awaited<ReturnType<typeof openFilmRenderer>>
 export async function openFilmRenderer(film: FilmToRender, collaborators: RendererCollaborators) {
   const { jobId, project, brandOutroRender, settings } = film
   const { concurrency } = settings
-  const steps = { openRenderSession, selectComposition, renderMedia, renderStill, ...collaborators }
+  const steps = { openRenderSession, selectComposition, renderMedia, renderStills, ...collaborators }
   const serveDir = await (collaborators.resolveRenderBundle ?? previewBundle)()
   const renderPaths = resolveRenderPaths(appDir())
   const publicRoot = publicDir()
   const chromiumOptions = usesWebGl(project, publicRoot) ? { gl: "angle" } : {}
   const place = { jobId, serveDir, renderPaths, publicRoot, chromiumOptions }
   const evidence: (SceneEvidence | null)[] = []
-
-  const openSession = async () => {
-    const session = await steps.openRenderSession({ ...place, project, isolated: true })
-    // Scenes that are blocked meanwhile are drawn as such: the project is always the present one.
-    const inputProps = { project, brandOutroRender }
-    const shared = {
-      ...{ ...renderPaths, ...session.extra, serveUrl: session.serveUrl },
-      ...{ inputProps, chromiumOptions, logLevel: "error" as const },
-    }
-    return { session, shared }
-  }
+  // Scenes that are blocked meanwhile are drawn as such: the project is always the present one.
+  const openSession = () => steps.openRenderSession({ ...place, project, isolated: true })
 
   return {
     ...steps,
-    chromiumOptions,
     evidence,
-    /** The session lasts as long as its task. */
-    async withSession<T>(task: (opened: Awaited<ReturnType<typeof openSession>>) => Promise<T>): Promise<T> {
-      const opened = await openSession()
+    /** For every call that draws. */
+    shared: {
+      ...{ ...renderPaths, serveUrl: serveDir, inputProps: { project, brandOutroRender } },
+      ...{ chromiumOptions, logLevel: "error" as const },
+    },
+    /** The session lasts as long as its task. It opens when something must be drawn. */
+    async withSession<T>(task: (session: SupervisedSession) => Promise<T>): Promise<T> {
+      let opening: ReturnType<typeof openSession> | undefined
+      const run: SupervisedSession["run"] = async draw => {
+        opening ??= openSession()
+        const { run, serveUrl, extra } = await opening
+        return run(hooks => draw({ ...hooks, ...extra, serveUrl }))
+      }
       try {
-        return await task(opened)
+        return await task({ run })
       } finally {
-        evidence.push(await opened.session.close())
+        const opened = await opening?.catch(() => null)
+        if (opened) evidence.push(await opened.close())
       }
     },
-    openSegmentSession: async () => (await openSession()).session,
+    openSegmentSession: openSession,
     /** Where no scene of the film can be reached. */
     renderOutro: (options =>
       renderIsolatedBrand(
@@ -95,39 +99,41 @@ export async function openFilmRenderer(film: FilmToRender, collaborators: Render
   }
 }
 
-/** Replaces the work's film when the new one is complete, and answers how it was made. */
+/** Replaces the work's film when the new one and its stills are there, and answers these and how the film was made. */
 export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
-  const { jobDir, project, progress } = film
+  const { jobId, jobDir, project, brandOutroRender, progress } = film
+  const { evidence, shared, renderMedia, renderOutro, openSegmentSession } = renderer
+  const { inputProps: props, chromiumOptions } = shared
+  const { width, height, fps } = project
+  const composition = { id: "DocumentVideo", width, height, fps, durationInFrames: filmFrames(project), props }
+  const drawn = { project, composition, jobId, brandOutroRender, chromiumOptions }
+  const segments = await prepareSegmentRender({ ...drawn, renderMedia, renderOutro, openSegmentSession })
+  await progress.finish("renderPreparation")
+
+  const drawAll = async (output: string) => {
+    let isDrawn = false
+    let stills: DrawnStill[] = []
+    await pastStalledScenes(project, () =>
+      renderer.withSession(async session => {
+        const drawing = { renderer, film, session, segments, composition }
+        if (!isDrawn) await drawFilm(output, drawing)
+        isDrawn = true
+        stills = await drawStills(drawing)
+      }),
+    )
+    return stills
+  }
   return stageVerifiedExport({
     jobDir,
     prepare: async output => {
-      const { segments, frames } = await drawFilm(renderer, film, output)
-      const { video } = await countPackets(output)
-      if (video !== frames) throw new Error(`导出的视频有 ${video ?? 0} 帧，应有 ${frames} 帧`)
-      const renderFrames = segments.enabled ? segments.framesToRender : frames
-      await progress.finish("render", { renderFrames })
-      return { segmentCache: segments.report(), runtime: summarizeSceneRuntime(project, renderer.evidence) }
+      const stills = await drawAll(output).finally(() => segments.settle(evidence))
+      return { stills, segmentCache: segments.report(), runtime: summarizeSceneRuntime(project, evidence) }
     },
   })
 }
 
-async function drawFilm(renderer: FilmRenderer, film: FilmToRender, output: string) {
-  let prepared: PreparedFilm | undefined
-  try {
-    await pastStalledScenes(film.project, () =>
-      renderer.withSession(async opened => {
-        prepared ??= await prepareFilm(renderer, film, opened)
-        await drawInto(output, { renderer, film, opened, prepared })
-      }),
-    )
-    return { segments: prepared!.segments, frames: prepared!.composition.durationInFrames }
-  } finally {
-    await prepared?.segments.settle(renderer.evidence)
-  }
-}
-
-/** A scene whose code does not come back is a card from then on, and all is drawn again. */
-export async function pastStalledScenes(project: VideoProject, draw: () => Promise<void>): Promise<void> {
+/** A scene whose code does not come back is a card from then on, and what it stopped is drawn again. */
+async function pastStalledScenes(project: VideoProject, draw: () => Promise<void>): Promise<void> {
   for (;;) {
     try {
       return await draw()
@@ -137,54 +143,72 @@ export async function pastStalledScenes(project: VideoProject, draw: () => Promi
   }
 }
 
-export type OpenedSession = Parameters<Parameters<FilmRenderer["withSession"]>[0]>[0]
-type PreparedFilm = Awaited<ReturnType<typeof prepareFilm>>
-
-async function prepareFilm(renderer: FilmRenderer, film: FilmToRender, { session, shared }: OpenedSession) {
-  const { jobId, project, brandOutroRender, progress } = film
-  const { selectComposition, renderMedia, renderOutro, chromiumOptions, openSegmentSession } = renderer
-  const composition = await session.run(({ onBrowserLog, cancelSignal }) =>
-    selectComposition({ ...shared, id: "DocumentVideo", onBrowserLog, cancelSignal }),
-  )
-  const drawn = { project, composition, jobId, brandOutroRender, chromiumOptions }
-  const segments = await prepareSegmentRender({ ...drawn, renderMedia, renderOutro, openSegmentSession })
-  await progress.finish("renderPreparation")
-  return { composition, segments }
+type Drawing = {
+  renderer: FilmRenderer
+  film: FilmToRender
+  session: SupervisedSession
+  segments: Awaited<ReturnType<typeof prepareSegmentRender>>
+  composition: Parameters<typeof renderMedia>[0]["composition"]
 }
 
-type Drawing = { renderer: FilmRenderer; film: FilmToRender; opened: OpenedSession; prepared: PreparedFilm }
-
-async function drawInto(output: string, { renderer, film, opened, prepared }: Drawing): Promise<void> {
-  const { session, shared } = opened
-  const { segments, composition } = prepared
+async function drawFilm(output: string, { renderer, film, session, segments, composition }: Drawing): Promise<void> {
   const { brandOutroRender, settings, progress } = film
-  const { concurrency } = settings
+  const { durationInFrames } = composition
+  const shared = { ...renderer.shared, concurrency: settings.concurrency }
   const stage = stageText("rendering")
   await progress.report("render", stage)
   const follow = progress.follow("render", stage)
   try {
-    const isDone = await segments.render({
-      ...{ session, output, onProgress: follow.tell },
-      shared: { ...shared, concurrency },
-    })
-    if (isDone) return
-    // Only what draws scenes is under the session's watch, not what follows it.
-    const renderMedia: RenderMedia = options =>
-      session.run(hooks =>
-        renderer.renderMedia({
-          ...options,
-          ...hooks,
-          onProgress(drawn) {
-            hooks.onProgress?.(drawn)
-            follow.tell(drawn.renderedFrames / composition.durationInFrames)
-          },
-        }),
-      )
-    await renderWholeFilm({
-      ...{ renderMedia, renderOutro: renderer.renderOutro, brandOutroRender, output, audio: segments.audio() },
-      options: { ...shared, composition, concurrency },
-    })
+    if (!(await segments.render({ session, shared, output, onProgress: follow.tell }))) {
+      // Only what draws scenes is under the session's watch, not what follows it.
+      const renderMedia: RenderMedia = options =>
+        session.run(call =>
+          renderer.renderMedia({
+            ...options,
+            ...call,
+            onProgress(drawn) {
+              call.onProgress?.(drawn)
+              follow.tell(drawn.renderedFrames / durationInFrames)
+            },
+          }),
+        )
+      await renderWholeFilm({
+        ...{ renderMedia, renderOutro: renderer.renderOutro, brandOutroRender, output, audio: segments.audio() },
+        options: { ...shared, composition },
+      })
+      const { video = 0 } = await countPackets(output)
+      if (video !== durationInFrames) throw new Error(`导出的视频有 ${video} 帧，应有 ${durationInFrames} 帧`)
+    }
   } finally {
     await follow.settled()
   }
+  await progress.finish("render", { renderFrames: segments.enabled ? segments.framesToRender : durationInFrames })
+}
+
+export type DrawnStill = SceneStill & { picture: Uint8Array }
+
+/** Those that an earlier export has drawn are taken from there. */
+async function drawStills({ renderer, film, session, segments, composition }: Drawing): Promise<DrawnStill[]> {
+  const { project, progress } = film
+  await progress.report("verification", stageText("verifying"))
+  const places = getSceneThumbnailFrames(project)
+  const stored = await segments.stills()
+  const pictures = new Map<number, Uint8Array>()
+  for (const { frame } of places) {
+    const picture = await stored?.find(frame)
+    if (picture) pictures.set(frame, picture)
+  }
+
+  const missing = places.map(({ frame }) => frame).filter(frame => !pictures.has(frame))
+  if (missing.length) {
+    // As the film's body is drawn, or a scene that looks at its input would show something else.
+    const inputProps = exportBodyProps(renderer.shared.inputProps)
+    const film = { ...renderer.shared, inputProps, composition: { ...composition, props: inputProps } }
+    const drawn = await session.run(call => renderer.renderStills({ ...film, ...call, imageFormat: "jpeg" }, missing))
+    for (const [index, picture] of drawn.entries()) {
+      pictures.set(missing[index], picture)
+      await stored?.keep(missing[index], picture)
+    }
+  }
+  return places.map(place => ({ ...place, picture: pictures.get(place.frame)! }))
 }

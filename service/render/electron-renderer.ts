@@ -3,6 +3,7 @@
 // one render session together, so that its supervisor can end them all.
 import { AsyncLocalStorage } from "node:async_hooks"
 import { existsSync } from "node:fs"
+import { findBrowser } from "../../engine/render/browser-executable.ts"
 import {
   type BrowserOptions,
   connectBrowser,
@@ -12,6 +13,7 @@ import {
   type RenderTransport,
   renderMedia as renderEngineMedia,
   renderStill as renderEngineStill,
+  renderStills as renderEngineStills,
   selectComposition as selectEngineComposition,
   setBrowserOpener,
 } from "../../engine/render/index.ts"
@@ -61,7 +63,7 @@ export function isElectronRenderer(env: NodeJS.ProcessEnv = process.env): boolea
   return env.QUENLOMIR_RENDERER === "electron"
 }
 
-type Call<Operation extends (options: any) => unknown> = Parameters<Operation>[0]
+type Call<Operation extends (options: any, ...rest: any[]) => unknown> = Parameters<Operation>[0]
 
 export async function renderMedia(options: Call<typeof renderEngineMedia>) {
   setBrowserOpener(openForEngine)
@@ -73,6 +75,12 @@ export async function renderStill(options: Call<typeof renderEngineStill>) {
   return renderEngineStill(withComparedBrowser(options))
 }
 
+/** Several frames of a film on one page, in their order. */
+export async function renderStills(options: Call<typeof renderEngineStills>, frames: readonly number[]) {
+  setBrowserOpener(openForEngine)
+  return renderEngineStills(withComparedBrowser(options), frames)
+}
+
 export async function selectComposition(options: Call<typeof selectEngineComposition>) {
   setBrowserOpener(openForEngine)
   return selectEngineComposition(withComparedBrowser(options))
@@ -81,6 +89,13 @@ export async function selectComposition(options: Call<typeof selectEngineComposi
 export async function ensureBrowser(options: BrowserOptions = {}): Promise<{ path: string; version: string }> {
   if (isElectronRenderer()) throw new Error(NO_SESSION)
   return ensureEngineBrowser(withComparedBrowser(options))
+}
+
+/** The program that `ensureBrowser` would start. */
+export function browserProgram(options: BrowserOptions = {}): string {
+  const program = withComparedBrowser(options).browserExecutable || findBrowser()
+  if (!program) throw new Error("No Chromium found. Install chromium-headless-shell or chromium.")
+  return program
 }
 
 export function rendererConcurrency<Requested>(requested: Requested, env = process.env): Requested | 1 | 2 {

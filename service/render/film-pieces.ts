@@ -1,6 +1,7 @@
 // Encoded pieces of a film: checked, cut and joined as they are, without encoding them again.
 import { rm, writeFile } from "node:fs/promises"
 import { run } from "../workspace/common.ts"
+import { filmHeader } from "./film-header.ts"
 import { sideBySide } from "./side-by-side.ts"
 
 const TIME_LIMIT_MS = 600_000
@@ -28,6 +29,13 @@ export async function probeSegment(file: string, frames: number, { width, height
   } catch {
     return null
   }
+}
+
+/** The same for a piece that was probed before it was stored. Its index is enough to know it again. */
+export async function probeStored(file: string, frames: number, size: Size): Promise<string | null> {
+  const header = await filmHeader(file)
+  const isKnown = header?.frames === frames && header.width === size.width && header.height === size.height
+  return isKnown ? header.fingerprint : probeSegment(file, frames, size)
 }
 
 /** The number of packets by the kind of stream. */

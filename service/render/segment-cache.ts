@@ -1,7 +1,7 @@
-// The store of drawn segments and sound tracks, by their keys. What a render adds to it waits until its sessions have
-// told that no scene failed while it was drawn.
+// The store of drawn segments, sound tracks and single pictures, by their keys. What a render adds to it waits until its
+// sessions have told that no scene failed while it was drawn.
 import { randomBytes } from "node:crypto"
-import { readdir, rename, rm, stat } from "node:fs/promises"
+import { readdir, rename, rm, stat, utimes } from "node:fs/promises"
 import { join } from "node:path"
 import type { VideoProject } from "../../contracts/project.ts"
 import type { SceneEvidence } from "../scenes/scene-evidence.ts"
@@ -15,6 +15,9 @@ const STALE_PART_MS = 24 * 3600 * 1000
 export const segmentCacheDir = () => join(dataDir(), "segments")
 
 export const cacheFile = (key: string) => join(segmentCacheDir(), `${key}.mp4`)
+
+/** What was used last is kept longest. */
+export const touch = (file: string) => utimes(file, new Date(), new Date())
 
 /** A new file that is not complete or not trusted yet. */
 export const partFile = (prefix: string, ending = "mp4") =>
@@ -39,7 +42,7 @@ export async function pruneSegmentCache(options: PruneOptions = {}) {
   for (const file of files) {
     if (isPart(file) && now - file.usedAt > STALE_PART_MS) await remove(file)
   }
-  const entries = files.filter(file => !isPart(file) && /\.(mp4|aac)$/.test(file.name))
+  const entries = files.filter(file => !isPart(file) && /\.(mp4|aac|picture)$/.test(file.name))
   for (const entry of entries.sort((a, b) => b.usedAt - a.usedAt)) {
     if (result.bytes + entry.size > maxBytes) {
       await remove(entry)

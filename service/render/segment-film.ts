@@ -1,11 +1,19 @@
 // Makes the film of an export out of its segments: finds them, draws the missing ones, and joins all with the sound.
 import { existsSync } from "node:fs"
-import { rename, rm, utimes } from "node:fs/promises"
+import { rename, rm } from "node:fs/promises"
 import { encodeAudioTrack, outroAudioTail } from "./film-audio.ts"
-import { concatSegments, countPackets, cutPiece, isWholeTrack, PROBES, probeSegment } from "./film-pieces.ts"
+import {
+  concatSegments,
+  countPackets,
+  cutPiece,
+  isWholeTrack,
+  PROBES,
+  probeSegment,
+  probeStored,
+} from "./film-pieces.ts"
 import { type SoundSource, soundProps } from "./film-sound.ts"
 import type { SceneScan } from "./scene-scan.ts"
-import { cacheFile, type FreshEntries, partFile, type SessionEvidence } from "./segment-cache.ts"
+import { cacheFile, type FreshEntries, partFile, type SessionEvidence, touch } from "./segment-cache.ts"
 import type { Segment, SegmentPlan } from "./segment-plan.ts"
 import { drawBody, drawOutro, drawSound, type FilmRender, type SegmentSession } from "./segment-run.ts"
 import { sideBySide } from "./side-by-side.ts"
@@ -60,7 +68,7 @@ const framesOf = (segments: Segment[]) => segments.reduce((sum, { start, end }) 
 
 export async function makeFilm(job: FilmJob): Promise<void> {
   const { plan, report, track, openSession, onProgress } = job
-  const fingerprints = await findSegments(job)
+  const [fingerprints, isTrackKnown] = await Promise.all([findSegments(job), track ? findTrack(job, track) : false])
   const missing = plan.segments.filter(({ index }) => !fingerprints.has(index))
   const runs = runsOf(missing, job.merge && !openSession)
   const frames = framesOf(missing)
@@ -68,7 +76,6 @@ export async function makeFilm(job: FilmJob): Promise<void> {
     0,
     `分段渲染：共 ${plan.segments.length} 段，命中缓存 ${report.hits} 段，需渲染 ${missing.length} 段（${frames} 帧，${runs.length} 次渲染）`,
   )
-  const isTrackKnown = track ? await findTrack(job, track) : false
 
   const startedAt = performance.now()
   const ratio = progressOf(frames)
@@ -106,7 +113,7 @@ async function findSegments(job: FilmJob): Promise<Map<number, string>> {
   const failures = await sideBySide(plan.segments, PROBES, async ({ index, start, end }) => {
     const file = segmentFile(job, index)
     if (!existsSync(file)) return
-    const fingerprint = await probeSegment(file, end - start, film.composition)
+    const fingerprint = await probeStored(file, end - start, film.composition)
     const isFresh = file !== cacheFile(keys[index])
     if (!fingerprint) {
       await (isFresh ? fresh.drop(keys[index]) : rm(file, { force: true }))
@@ -121,8 +128,6 @@ async function findSegments(job: FilmJob): Promise<Map<number, string>> {
   report.misses = plan.segments.length - report.hits
   return fingerprints
 }
-
-const touch = (file: string) => utimes(file, new Date(), new Date())
 
 /** Neighbours are drawn in one go. The outro never is, because nothing of the film's code may run beside it. */
 function runsOf(missing: Segment[], merge: boolean): Segment[][] {

@@ -14,6 +14,7 @@ import { cacheFile, freshEntries, pruneSegmentCache, type SessionEvidence, segme
 import { type FilmReport, makeFilm } from "./segment-film.ts"
 import { planSegments, sceneScans, segmentKeys } from "./segment-plan.ts"
 import type { FilmRender, SegmentSession } from "./segment-run.ts"
+import { type SegmentStills, segmentStills } from "./segment-stills.ts"
 
 export { pruneSegmentCache } from "./segment-cache.ts"
 
@@ -142,6 +143,10 @@ export async function prepareSegmentRender(options: SegmentRenderOptions) {
     sessionEvidence,
     audio,
     render,
+    /** The stored stills of the film as it stands now; null when its frames have no keys. */
+    async stills(): Promise<SegmentStills | null> {
+      return fallbackReason === undefined ? segmentStills(project, plan, await keys(), fresh) : null
+    },
     /** Once every session is closed, with what the caller's have told. */
     async settle(evidence: Evidence | readonly Evidence[] = []) {
       const all = new Set([evidence, sessionEvidence].flat().filter(one => one != null))

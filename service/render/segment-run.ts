@@ -9,8 +9,11 @@ import type { SessionEvidence } from "./segment-cache.ts"
 type MediaOptions = Parameters<RenderMedia>[0]
 type Progress = Parameters<NonNullable<MediaOptions["onProgress"]>>[0]
 
+type Place = Pick<MediaOptions, "serveUrl" | "browser" | "port">
+
 export type SupervisedSession = {
-  run<Result>(task: (hooks: Partial<RunHooks>) => Result | Promise<Result>): Promise<Result>
+  /** Whatever the task is given belongs into its renderer calls; that may be the session's page and browser as well. */
+  run<Result>(task: (call: Partial<RunHooks & Place>) => Result | Promise<Result>): Promise<Result>
 }
 
 /** A new session that holds the film's scenes and draws one stretch. */
@@ -84,11 +87,10 @@ const withProps = ({ composition }: FilmRender, inputProps: Record<string, unkno
 })
 
 async function draw(film: FilmRender, session: SupervisedSession, options: MediaOptions): Promise<void> {
-  await session.run(async ({ onBrowserLog, onStart, onProgress, cancelSignal }) => {
+  await session.run(async ({ onProgress, cancelSignal, ...call }) => {
     await film.renderMedia({
       ...options,
-      ...(onBrowserLog && { onBrowserLog }),
-      ...(onStart && { onStart }),
+      ...call,
       onProgress(progress: Progress) {
         onProgress?.(progress)
         options.onProgress?.(progress)

@@ -10,6 +10,7 @@ import { qrSvg, shareQrMatrix } from "./share-qr.ts"
 
 const SIZE = 37
 const folder = await mkdtemp(join(tmpdir(), "share-card-"))
+process.env.PXN_DATA = join(folder, "data")
 after(() => rm(folder, { recursive: true, force: true }))
 
 type Matrix = boolean[][]

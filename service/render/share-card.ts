@@ -1,10 +1,14 @@
 // The picture with which a finished film is posted: its title, its cover and a code of the address to share.
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { sha256 } from "../workspace/digest.ts"
 import { BRAND_OUTRO_CONFIG } from "../workspace/outro-config.ts"
 import { appDir } from "../workspace/paths.ts"
+import { canonical } from "./cache-key.ts"
 import { openRendererBrowser } from "./electron-renderer.ts"
+import { storedPicture, storePicture } from "./film-pictures.ts"
 import { resolveRenderPaths } from "./render-paths.ts"
+import { browserIdentity } from "./renderer-identity.ts"
 import { qrSvg } from "./share-qr.ts"
 
 export const SHARE_LINE = "用 Sorvane 澄幕做的"
@@ -37,7 +41,13 @@ export async function generateShareCard(request: ShareCardRequest): Promise<Shar
   const { qr, ...referral } = referralCode(shareUrl)
   const html = cardPage({ cover: coverAddress, title: title.trim(), qr, fonts: await fontFaces() })
 
-  const picture = await photograph(html)
+  // The page holds all that the card shows, so that the same page gives the same picture.
+  const name = `card-${sha256(canonical({ ...(await browserIdentity()), html }))}`
+  let picture = await storedPicture(name)
+  if (!picture) {
+    picture = await photograph(html)
+    await storePicture(name, picture)
+  }
   await mkdir(dirname(output), { recursive: true })
   await writeFile(output, picture)
   return { output, ...referral }

@@ -84,6 +84,15 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
     return addresses.some(url => /^https?:/.test(url) && new URL(url).origin !== location.origin)
   }
 
+  /** The mends show every back. */
+  const hidesBack = (elements: Element[]) => {
+    if (!elements.length) return false
+    mends.disabled = true
+    const isHidden = elements.some(element => getComputedStyle(element).backfaceVisibility === "hidden")
+    mends.disabled = false
+    return isHidden
+  }
+
   /** Filters look beyond what is drawn at a time: in strips they take longer than they save. */
   let hasFilter = false
 
@@ -96,19 +105,22 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
       if (box.width * box.height || element.childElementCount) return "content outside the film's root"
     }
     hasFilter = false
+    const turned: Element[] = []
     for (const element of root.querySelectorAll("*")) {
       const style = getComputedStyle(element)
+      if (style.transform.startsWith("matrix3d") || style.rotate.includes(" ")) turned.push(element)
       if (style.filter !== "none" || style.backdropFilter !== "none") hasFilter = true
       if (isWithheld(element, style.backgroundImage)) return "a picture or page from another origin"
       if (style.transformStyle === "preserve-3d") {
         const shown = [...element.children].filter(child => child.checkVisibility({ visibilityProperty: true }))
         if (shown.length > 1) return "several elements in one three-dimensional space (preserve-3d)"
+        turned.push(...shown)
       }
       if (style.backdropFilter !== "none" && style.borderRadius !== "0px" && style.clipPath === "none") {
         element.style.clipPath = `inset(0 round ${style.borderRadius})`
       }
     }
-    return ""
+    return hidesBack(turned) ? "an element that is turned in space and hides its back" : ""
   }
 
   let helper: Window | null
