@@ -1,4 +1,6 @@
 import { readFile } from "node:fs/promises"
+import { isRecord } from "../contracts/transition-declarations.ts"
+import { normalizeSettingsPatch } from "../service/agents/mcp-settings.ts"
 import { createImportedStoryboardJob } from "../service/production/storyboard-import.ts"
 import { sceneModuleLookup } from "../service/scenes/catalog.ts"
 import { importSceneCodeFiles, type ModuleLookup } from "../service/scenes/code-import.ts"
@@ -15,7 +17,7 @@ export async function importStoryboard(files: Files) {
   await refuseWhileProducing()
   const work = await createWork({
     storyboard: await readRecord(files.storyboard, "storyboard"),
-    settings: files.settings === undefined ? undefined : await readRecord(files.settings, "settings"),
+    settings: files.settings === undefined ? undefined : await readSettings(files.settings),
     sourceText:
       files.source === undefined ? undefined : await readFile(await namedFile(files.source, "source"), "utf8"),
     codeDir: files.codeDir === undefined ? null : await namedFolder(files.codeDir, "codeDir"),
@@ -56,11 +58,20 @@ async function lookupFor({ storyboard, codeDir }: { storyboard: any; codeDir: st
   return folders.every(Boolean) ? lookup : null
 }
 
+/** Colours that are left out are those of the film's template. What is no object is refused with the import. */
+async function readSettings(name: string) {
+  const settings = await readRecord(name, "settings")
+  return isRecord(settings) ? normalizeSettingsPatch({}, settings) : settings
+}
+
 async function readRecord(name: string, field: string) {
   const file = await namedFile(name, field)
   try {
     return await readJson(file)
   } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "EISDIR") {
+      throw inputError("JSON_INVALID", `${name} 是文件夹，这里要写 JSON 文件`, field)
+    }
     if (!(error instanceof SyntaxError)) throw error
     throw inputError("JSON_INVALID", `${name} 不是有效的 JSON：${error.message}`, field)
   }

@@ -69,11 +69,28 @@ function reportMisuse(message: string, hint: string, asJson: boolean): void {
   else console.error(`${message}\n${hint}`)
 }
 
+/** What the system, the browser and ffmpeg say of a disk, and what its owner can do. */
+const DISK_HINTS: [RegExp, string][] = [
+  [/ENOSPC|no space (?:left|available)/i, "磁盘满了。腾出空间后再试一次；已有的影片没有动过。"],
+  [
+    /EROFS|EACCES.*\b(?:open|mkdir|rename)\b/,
+    "这个位置不能写入。检查它的权限，或用 PXN_WORKSPACE（工作区）和 PXN_DATA（数据）另选文件夹。",
+  ],
+]
+
 async function report(error: unknown, asJson: boolean): Promise<void> {
   const { storyboardImportError } = await import("../service/production/storyboard-import.ts")
   const body = storyboardImportError(error)
+  for (const entry of body.errors) {
+    const [, hint] = DISK_HINTS.find(([words]) => words.test(entry.message)) ?? []
+    if (hint) entry.hint = hint
+  }
   if (asJson) return console.log(JSON.stringify(body, null, 2))
-  for (const entry of body.errors as Record<string, any>[]) {
+  // A module that several scenes share is found wrong once for each of them.
+  const found = new Map(
+    body.errors.map(entry => [entry.file ? `${entry.file}:${entry.line} ${entry.message}` : entry, entry]),
+  )
+  for (const entry of found.values()) {
     const place = [entry.sceneId, entry.path || entry.file, entry.line && `第 ${entry.line} 行`]
       .filter(Boolean)
       .join(" ")

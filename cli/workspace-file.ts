@@ -1,11 +1,14 @@
 // Files and folders that a command's arguments name. All of them lie in the workspace.
 import { existsSync } from "node:fs"
+import { mkdir } from "node:fs/promises"
 import { resolve } from "node:path"
 import { type InputError, inputError, workspacePath, workspaceTree } from "../service/workspace/mcp-paths.ts"
 import { workspaceDir } from "../service/workspace/paths.ts"
 
 /** A relative name counts from the current folder when there is such a file, else from the workspace. */
 export async function namedFile(name: string, field: string): Promise<string> {
+  // The first file that is named may lie elsewhere: then the answer says where it belongs.
+  await mkdir(workspaceDir(), { recursive: true })
   const here = resolve(name)
   try {
     return await workspacePath(existsSync(here) ? here : name, { field })

@@ -45,9 +45,9 @@ export type DrawnFilm = {
   pieces: Piece[]
 }
 
-/** How many frames of a render are compared with the browser's own picture. */
+/** How many frames of a render are compared with the browser's own picture: more in a long one, which has more scenes. */
 const SAMPLES = 4
-const FRAMES_PER_SAMPLE = 10
+const FRAMES_PER_SAMPLE = { atLeast: 10, atMost: 150 }
 
 /** Draws a film on several pages side by side, each with an encoder of its own. Without pictures it only listens. */
 export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<DrawnFilm> {
@@ -99,6 +99,7 @@ export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<Dra
 /** The same frames however many pages draw them. */
 function sampledFrames({ first, last }: Range): Set<number> {
   const count = last - first + 1
-  const samples = Math.min(SAMPLES, Math.ceil(count / FRAMES_PER_SAMPLE))
+  const { atLeast, atMost } = FRAMES_PER_SAMPLE
+  const samples = Math.min(Math.max(SAMPLES, Math.ceil(count / atMost)), Math.ceil(count / atLeast))
   return new Set(Array.from({ length: samples }, (_, index) => first + Math.floor(((index + 0.5) * count) / samples)))
 }

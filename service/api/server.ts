@@ -242,7 +242,11 @@ function closable(server: Server, streams: Set<ServerResponse>): Server {
 }
 
 export async function main(args: string[]): Promise<number> {
-  const at = args.indexOf("--port")
-  await startServer(at < 0 ? {} : { port: Number(args[at + 1]) })
+  const [option, port] = args
+  if (args.length && !(args.length === 2 && option === "--port" && /^\d{1,5}$/.test(port))) {
+    console.error("usage: node tools/run.mjs workbench [--port <number>]")
+    return 2
+  }
+  await startServer(port === undefined ? {} : { port: Number(port) })
   return 0
 }

@@ -174,9 +174,9 @@ export async function probe(file: string): Promise<MediaInfo> {
   return JSON.parse(stdout)
 }
 
-/** Reads without checking: each caller checks at its own border. */
+/** Reads without checking: each caller checks at its own border. Some editors begin a file with a byte order mark. */
 export async function readJson<T = any>(file: string): Promise<T> {
-  return JSON.parse(await readFile(file, "utf8"))
+  return JSON.parse((await readFile(file, "utf8")).replace(/^\uFEFF/, ""))
 }
 
 let writes = 0

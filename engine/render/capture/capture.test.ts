@@ -58,6 +58,13 @@ test("every kind of picture is the same when it is drawn in a canvas", async () 
       (_, index) => farthest((index % COLUMNS) * CELL.width, Math.floor(index / COLUMNS) * CELL.height) > FAR,
     )
     assert.deepEqual(differing, [])
+
+    // Here a canvas would show the back that the browser hides.
+    const turned = '<p style="perspective: 9px"><b style="backface-visibility: hidden; rotate: y 180deg">back</b></p>'
+    await opened.page.evaluate(
+      `document.getElementById("root").insertAdjacentHTML("beforeend", ${JSON.stringify(turned)})`,
+    )
+    await assert.rejects(capture.take(false), /hides its back/)
     await capture.close()
     await opened.close()
   } finally {

@@ -84,13 +84,34 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
     return addresses.some(url => /^https?:/.test(url) && new URL(url).origin !== location.origin)
   }
 
-  /** The mends show every back. */
-  const hidesBack = (elements: Element[]) => {
-    if (!elements.length) return false
+  /** Those that hide their backs, which the mends show. */
+  const hidingBacks = (elements: HTMLElement[]) => {
+    if (!elements.length) return []
     mends.disabled = true
-    const isHidden = elements.some(element => getComputedStyle(element).backfaceVisibility === "hidden")
+    const found = elements.filter(element => getComputedStyle(element).backfaceVisibility === "hidden")
     mends.disabled = false
-    return isHidden
+    return found
+  }
+
+  const turnsByItself = (element: HTMLElement) => {
+    const space = getComputedStyle(element.parentElement!)
+    return (
+      space.transformStyle === "flat" && space.perspective === "none" && getComputedStyle(element).rotate === "none"
+    )
+  }
+
+  /** Backs that must not be seen in this picture. */
+  let backs: HTMLElement[] = []
+
+  const hideBacks = () => {
+    const before = backs.map(({ style }) => {
+      const opacity = [style.getPropertyValue("opacity"), style.getPropertyPriority("opacity")] as const
+      style.setProperty("opacity", "0", "important")
+      return () => style.setProperty("opacity", ...opacity)
+    })
+    return () => {
+      for (const restore of before) restore()
+    }
   }
 
   /** Filters look beyond what is drawn at a time: in strips they take longer than they save. */
@@ -105,7 +126,7 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
       if (box.width * box.height || element.childElementCount) return "content outside the film's root"
     }
     hasFilter = false
-    const turned: Element[] = []
+    const turned: HTMLElement[] = []
     for (const element of root.querySelectorAll("*")) {
       const style = getComputedStyle(element)
       if (style.transform.startsWith("matrix3d") || style.rotate.includes(" ")) turned.push(element)
@@ -120,7 +141,10 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
         element.style.clipPath = `inset(0 round ${style.borderRadius})`
       }
     }
-    return hidesBack(turned) ? "an element that is turned in space and hides its back" : ""
+    const hiding = hidingBacks(turned)
+    if (!hiding.every(turnsByItself)) return "an element that hides its back, turned in the space of others"
+    backs = hiding.filter(element => new DOMMatrix(getComputedStyle(element).transform).inverse().m33 < 0)
+    return ""
   }
 
   let helper: Window | null
@@ -147,6 +171,7 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
       const why = unfit()
       if (why) return why
       const undo = fitCanvases(root)
+      const showBacks = hideBacks()
       const paint = new Promise<void>(resolve => {
         painted = resolve
       })
@@ -156,6 +181,7 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
       const isTaken = changed || isFirst
       changed = false
       const image = isTaken && film.captureElementImage(root)
+      showBacks()
       undo()
       if (!image) return 0
       port.postMessage({ image, slot, inStrips: !hasFilter }, [image])

@@ -44,6 +44,7 @@ const PICTURES: Record<Kind, ReactNode> = {
   "2D transform": box({ transform: "rotate(20deg) scale(0.8)" }),
   "3D transform": box({ transform: "perspective(200px) rotateY(45deg)" }),
   "hidden backface": box({ backfaceVisibility: "hidden" }),
+  "hidden back": box({ backfaceVisibility: "hidden", transform: "perspective(200px) rotateY(150deg)" }),
   "turned backface": box({ transform: "rotateY(180deg)" }, "turned"),
   "CSS filter": box({ filter: "blur(4px) hue-rotate(90deg)" }),
   "backdrop filter": (

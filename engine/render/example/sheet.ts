@@ -3,7 +3,7 @@ export const KINDS = [
   ...(["gradients", "shadows", "2D transform", "3D transform", "hidden backface", "turned backface"] as const),
   ...(["CSS filter", "backdrop filter", "blend mode", "clip path", "mask", "opacity", "SVG filter"] as const),
   ...(["HTML in SVG", "2D canvas", "turned 2D canvas", "WebGL", "video", "picture", "background"] as const),
-  ...(["embedded page", "CSS animation", "scrolled content", "stretched canvas", "cut video"] as const),
+  ...(["embedded page", "CSS animation", "scrolled content", "stretched canvas", "cut video", "hidden back"] as const),
 ]
 export type Kind = (typeof KINDS)[number]
 
