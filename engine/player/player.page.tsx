@@ -3,6 +3,7 @@ import { useEffect, useState } from "react"
 import { createRoot } from "react-dom/client"
 import { useCurrentFrame } from "../timeline/frame/use-current-frame.ts"
 import { Audio } from "../timeline/media/audio.tsx"
+import { Video } from "../timeline/media/video.tsx"
 import { AbsoluteFill } from "../timeline/picture/absolute-fill.tsx"
 import { Player, type PlayerProps, type PlayerRef } from "./index.ts"
 
@@ -18,7 +19,7 @@ declare global {
   }
 }
 
-function Film({ title, fails }: { title: string; fails?: boolean }) {
+function Film({ title, fails, clip }: { title: string; fails?: boolean; clip?: string }) {
   const frame = useCurrentFrame()
   useEffect(() => void window.mounts++, [])
   useEffect(() => void window.drawn.push(frame), [frame])
@@ -28,6 +29,7 @@ function Film({ title, fails }: { title: string; fails?: boolean }) {
       <p>{title}</p>
       <p id="frame">{frame}</p>
       <Audio src="/sound.wav" />
+      {clip && <Video src={clip} />}
     </AbsoluteFill>
   )
 }

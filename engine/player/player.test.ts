@@ -1,6 +1,10 @@
 import assert from "node:assert/strict"
+import { execFileSync } from "node:child_process"
+import { mkdtemp, readFile, rm } from "node:fs/promises"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
 import { after, before, test } from "node:test"
 import { build } from "esbuild"
 import { type Browser, chromium, type Page } from "playwright-core"
@@ -61,8 +65,14 @@ test("the picture follows the sound from any second, through changes of the film
   const page = await open("no-user-gesture-required")
   await page.evaluate(`sound = ${sound}`)
 
-  await page.evaluate(() => window.player.seekTo(317))
+  await page.evaluate(async () => {
+    window.player.seekTo(640)
+    // The second wish comes while the sound is on its way to the first.
+    await new Promise(resolve => setTimeout(resolve))
+    window.player.seekTo(317)
+  })
   await page.waitForFunction(() => document.querySelector("#frame")!.textContent === "317")
+  await page.waitForTimeout(200)
   const stands = await page.evaluate(() => (window as any).sound().currentTime)
   assert.ok(Math.abs(stands - 317 / 30) < 1 / 48000, `the sound stands at ${stands}`)
 
@@ -88,7 +98,41 @@ test("the picture follows the sound from any second, through changes of the film
     1,
     "Tides and winds",
   ])
-  assert.deepEqual(await page.evaluate(() => window.told), ["seeked", "play", "pause"])
+  assert.deepEqual(await page.evaluate(() => window.told), ["seeked", "seeked", "play", "pause"])
+})
+
+test("a film that stands shows the video's picture of that very frame", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "sorvane-player-"))
+  const file = join(folder, "clip.mp4")
+  // Each picture shows its own number as eight black or white bars, the lowest bit first.
+  const bars = "nullsrc=s=64x64:r=30:d=2,format=yuv420p,geq=lum='if(bitand(N,pow(2,floor(X/8))),235,16)':cb=128:cr=128"
+  execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", bars, "-pix_fmt", "yuv420p", file])
+  files.set("/clip.mp4", { type: "video/mp4", body: await readFile(file) })
+  await rm(folder, { recursive: true })
+
+  const page = await open("no-user-gesture-required")
+  await page.evaluate(() => window.change({ inputProps: { title: "", clip: "/clip.mp4" } }))
+  await page.waitForFunction(() => document.querySelector("video")?.readyState === 4)
+  const shown = () =>
+    page.evaluate(async () => {
+      const video = document.querySelector("video")!
+      while (video.seeking) await new Promise(requestAnimationFrame)
+      const canvas = new OffscreenCanvas(64, 64).getContext("2d")!
+      canvas.drawImage(video, 0, 0)
+      const { data } = canvas.getImageData(0, 32, 64, 1)
+      return [0, 1, 2, 3, 4, 5, 6, 7].reduce((sum, bit) => sum + (data[(bit * 8 + 4) * 4]! > 127 ? 2 ** bit : 0), 0)
+    })
+  for (const frame of [1, 2, 4, 5, 7, 8, 59, 57, 41]) {
+    await page.evaluate(frame => window.player.seekTo(frame), frame)
+    await page.waitForTimeout(50)
+    assert.equal(await shown(), frame)
+  }
+  await page.evaluate(() => window.player.seekTo(10))
+  await page.evaluate(() => window.player.play())
+  await page.waitForTimeout(400)
+  await page.evaluate(() => window.player.pause())
+  await page.waitForTimeout(50)
+  assert.equal(await shown(), await page.evaluate(() => window.player.getCurrentFrame()))
 })
 
 test("the bar, clicks on the picture and a film that fails", async () => {

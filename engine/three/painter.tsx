@@ -1,20 +1,27 @@
 import { _roots, advance, flushSync, useThree } from "@react-three/fiber"
 import { type ReactNode, useContext, useLayoutEffect, useState } from "react"
 import { MediaContext } from "../timeline/contexts/media-context.ts"
-import { useTimelinePosition } from "../timeline/frame/use-current-frame.ts"
+import { useCurrentFrame } from "../timeline/frame/use-current-frame.ts"
 import { useVideoConfig } from "../timeline/frame/use-video-config.ts"
 
 /** Paints the scene around it: in a render when the frame is otherwise complete, in a player whenever the frame changes. */
 export function Painter({ onReady, children }: { onReady(): void; children: ReactNode }) {
   const host = useContext(MediaContext)
-  const seconds = useTimelinePosition() / useVideoConfig().fps
+  const seconds = useCurrentFrame() / useVideoConfig().fps
   const get = useThree(state => state.get)
   const [, touch] = useState(0)
   const finish = host?.mode === "draw" ? host.finish : undefined
 
   useLayoutEffect(() => {
+    const { clock, invalidate } = get()
+    // Left alone, the scene's clock tells the time on the wall. What is painted by `advance` gets its time there.
+    clock.getDelta = () => {
+      const passed = finish ? 0 : seconds - clock.elapsedTime
+      clock.elapsedTime += passed
+      return passed
+    }
     // Effects may have moved the camera, which nobody else notices.
-    if (!finish) get().invalidate()
+    if (!finish) invalidate()
   })
 
   useLayoutEffect(

@@ -24,11 +24,16 @@ export function ThreeCanvas({ width, height, style, gl, children, ...rest }: Thr
 
   const onReady = useFirstScene(measure.isVisible)
 
-  const mode: Partial<CanvasProps> = isDrawn
-    ? { frameloop: "never", dpr: window.devicePixelRatio, gl: keepsPicture(gl) }
-    : { frameloop: "demand", gl }
+  const mode: Partial<CanvasProps> = isDrawn ? { dpr: window.devicePixelRatio, gl: keepsPicture(gl) } : { gl }
   return (
-    <Canvas {...mode} {...rest} resize={measure.options} style={{ width, height, ...style }}>
+    <Canvas
+      {...mode}
+      {...rest}
+      // Whatever the scene asks for: it moves with the film.
+      frameloop={isDrawn ? "never" : "demand"}
+      resize={measure.options}
+      style={{ width, height, ...style }}
+    >
       <Suspense fallback={<Held />}>
         <Painter onReady={onReady}>{children}</Painter>
       </Suspense>

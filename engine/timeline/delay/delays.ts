@@ -4,6 +4,8 @@
 /** Each hold with the timer that ends it. */
 const delays = new Map<number, ReturnType<typeof setTimeout>>()
 const waiting = new Set<() => void>()
+/** Timers that should wait longer end at once. */
+const LONGEST_TIMER = 2 ** 31 - 1
 let lastHandle = 0
 let failure: { error: Error } | undefined
 
@@ -18,7 +20,7 @@ export function delayRender(label = "delayRender() without a label", options: De
   const error = Error(`The frame was held by "${label}" for more than ${limit} ms: continueRender() was not called`)
   delays.set(
     handle,
-    setTimeout(() => cancelRender(error), limit),
+    setTimeout(() => cancelRender(error), Math.min(limit, LONGEST_TIMER)),
   )
   return handle
 }

@@ -1,5 +1,5 @@
 // The film that film.test.ts draws.
-import { useThree } from "@react-three/fiber"
+import { useFrame, useThree } from "@react-three/fiber"
 import { useEffect, useLayoutEffect, useState } from "react"
 import { ThreeCanvas } from "../../three/index.ts"
 import {
@@ -7,6 +7,7 @@ import {
   Audio,
   Composition,
   cancelRender,
+  continueRender,
   delayRender,
   Html5Video,
   Img,
@@ -35,6 +36,11 @@ function Pictures() {
         <Img src={DOT} width={frame} />
         <div style={{ background: `url("${DOT}")`, width: 40, height: 40 }} />
       </Sequence>
+      <svg width="240" height="5" style={{ position: "absolute", top: 110 }}>
+        <rect width="5" height="5">
+          <animate attributeName="x" to="200" dur="3s" />
+        </rect>
+      </svg>
       <div style={{ position: "absolute", top: 120 }}>
         {frame} {later} {last}
       </div>
@@ -52,6 +58,9 @@ function Pictures() {
 function Camera() {
   const frame = useCurrentFrame()
   const camera = useThree(state => state.camera)
+  useFrame(({ clock, scene }) => {
+    scene.rotation.z = clock.getElapsedTime()
+  })
   useLayoutEffect(() => {
     camera.position.set(4 * Math.sin(frame / 10), 1, 4 * Math.cos(frame / 10))
     camera.lookAt(0, 0, 0)
@@ -81,6 +90,7 @@ function Faults() {
   useLayoutEffect(() => {
     if (frame === 2) cancelRender(new RangeError("cancelled by the scene"))
     if (frame === 3) delayRender("waiting for the tide", { timeoutInMilliseconds: 50 })
+    if (frame === 6) setTimeout(continueRender, 50, delayRender("patience", { timeoutInMilliseconds: Infinity }))
   }, [frame])
   if (frame === 1) throw TypeError("broken by the scene")
   if (frame === 4) return <Img src="missing.png" />

@@ -115,5 +115,7 @@ test("a frame that can't be drawn fails with its cause, and the next one is whol
     await opened.film.draw(0)
     assert.equal(await opened.page.evaluate("document.querySelector('#root p')?.textContent"), "whole")
   }
+  // Held without a limit.
+  await opened.film.draw(6)
   await assert.rejects(opened.film.select("tide"), /no composition with the id "tide"/)
 })

@@ -1,24 +1,33 @@
 import { useLayoutEffect, useState } from "react"
-import { cancelRender, continueRender, delayRender } from "../delay/delays.ts"
+import { continueRender, delayRender } from "../delay/delays.ts"
 
 type Kind = "audio" | "video"
 
 const known = new Map<string, Promise<number> | number>()
 
-/** The length of a medium in seconds, asked for only when `wanted`; undefined until it is known. */
-export function useMediumLength(kind: Kind, src: string, wanted: boolean, patience?: number): number | undefined {
+/**
+ * The length of a medium in seconds, asked for only when `wanted`; undefined until it is known. `onFailure` keeps its
+ * identity.
+ */
+export function useMediumLength(
+  kind: Kind,
+  src: string,
+  wanted: boolean,
+  patience: number | undefined,
+  onFailure: (error: Error) => void,
+): number | undefined {
   const [, setAnswered] = useState(0)
   useLayoutEffect(() => {
     const length = wanted ? lengthOf(kind, src) : 0
     if (typeof length === "number") return
     let gone = false
     const handle = delayRender(`reading the length of ${src}`, { timeoutInMilliseconds: patience })
-    length.then(() => gone || setAnswered(count => count + 1), cancelRender).finally(() => continueRender(handle))
+    length.then(() => gone || setAnswered(count => count + 1), onFailure).finally(() => continueRender(handle))
     return () => {
       gone = true
       continueRender(handle)
     }
-  }, [kind, src, wanted, patience])
+  }, [kind, src, wanted, patience, onFailure])
   const length = known.get(src)
   return wanted && typeof length === "number" ? length : undefined
 }

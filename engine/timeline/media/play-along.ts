@@ -1,3 +1,5 @@
+import { INSIDE } from "./show-at.ts"
+
 /** What an element in a player should do at this moment. */
 export type Wanted = {
   seconds: number
@@ -17,8 +19,11 @@ const DRIFT = 0.2
 const HASTE = 0.1
 const GENTLE_HASTE = 0.04
 
-/** Brings an element in line with the timeline and leaves it alone where it already is. */
-export function playAlong(element: HTMLMediaElement, wanted: Wanted): void {
+/**
+ * Brings an element in line with the timeline and leaves it alone where it already is. Answers false when the element
+ * is still on its way to an earlier place: it must be asked again when it has arrived.
+ */
+export function playAlong(element: HTMLMediaElement, wanted: Wanted): boolean {
   const { seconds, playing, muted } = wanted
   const volume = Math.min(1, wanted.volume)
   // Beyond these rates browsers refuse.
@@ -28,22 +33,26 @@ export function playAlong(element: HTMLMediaElement, wanted: Wanted): void {
   if (element.muted !== muted) element.muted = muted
   element.loop = !!wanted.round
 
-  const isOver = element.ended && seconds >= element.duration - DRIFT
+  const isOver = element.ended && seconds >= element.duration - (playing ? DRIFT : 0)
   // An element that still fetches its new place isn't late, and another jump would only delay it.
   const isBusy = element.seeking || (playing && element.readyState > 0 && element.readyState < 3)
-  const allowed = playing && !element.paused ? DRIFT : wanted.frame / 2
-  if (!isOver && !isBusy && Math.abs(behind(element, wanted)) > allowed) element.currentTime = seconds
+  // A film that stands shows the very picture that a render has at this frame.
+  const exact = element instanceof HTMLVideoElement ? seconds + INSIDE : seconds
+  const allowed = !playing ? INSIDE * 0.9 : element.paused ? wanted.frame / 2 : DRIFT
+  const distance = behind(element, { ...wanted, seconds: exact })
+  if (!isOver && !isBusy && Math.abs(distance) > allowed) element.currentTime = exact
 
   if (!playing) element.pause()
   // A browser that refuses sound is asked again at the next frame; the player may have muted it by then.
   else if (element.paused && !isOver) element.play().catch(() => {})
+  return !element.seeking || !isBusy
 }
 
 /** How many seconds the element is behind the timeline. */
 export function behind(element: HTMLMediaElement, { seconds, round }: Pick<Wanted, "seconds" | "round">): number {
   const distance = seconds - element.currentTime
-  // Near its end one of them may have begun the next round already.
-  return round ? distance - round * Math.round(distance / round) : distance
+  // Near its end one of them may have begun the next round already. Before it has loaded, the element has no rounds.
+  return round && element.readyState ? distance - round * Math.round(distance / round) : distance
 }
 
 /** A clip needs a moment to start; it would stay that much behind the film. */

@@ -5,7 +5,7 @@ import { mediaError } from "./medium-length.ts"
  * Times are fractions and a picture begins where the last one ends: a little later is surely inside it. No usual rate
  * has a picture that begins exactly so long after one of another rate.
  */
-const INSIDE = 0.00055
+export const INSIDE = 0.00055
 
 /** How long a picture may take from the decoder to the element, in milliseconds. */
 const UNDER_WAY = 500

@@ -2,6 +2,7 @@ import { useContext } from "react"
 import { MediaContext, type MediaHost } from "../contexts/media-context.ts"
 import { SequenceContext } from "../contexts/sequence-context.ts"
 import { TimelineContext, type TimelineState } from "../contexts/timeline-context.ts"
+import { cancelRender } from "../delay/delays.ts"
 import { snapFrame } from "../frame/snap.ts"
 import { useCurrentFrame } from "../frame/use-current-frame.ts"
 import { useVideoConfig } from "../frame/use-video-config.ts"
@@ -33,10 +34,10 @@ export function useMedium(name: string, kind: Medium["kind"], props: MediaProps)
   const sequence = useContext(SequenceContext)
   const frame = useCurrentFrame()
   const { fps } = useVideoConfig()
-  const length = useMediumLength(kind, src, cut.loop, split.patience)
-
   // In a player the element itself must tell when its medium is missing.
-  const isUnknown = cut.loop && length === undefined && host?.mode !== "play"
+  const isPlayed = host?.mode === "play"
+  const length = useMediumLength(kind, src, cut.loop, split.patience, isPlayed ? leaveIt : cancelRender)
+  const isUnknown = cut.loop && length === undefined && !isPlayed
   const place = isUnknown ? null : placeInMedium(frame, fps, cut, length)
   const sinceRound = place ? snapFrame((place.since / cut.playbackRate) * fps) : 0
   const repeats = split.volumeRepeats && !!place?.round
@@ -53,3 +54,5 @@ export function useMedium(name: string, kind: Medium["kind"], props: MediaProps)
     origin: snapFrame((sequence ? sequence.cumulatedFrom + sequence.relativeFrom : 0) + frame - sinceRound),
   }
 }
+
+function leaveIt() {}

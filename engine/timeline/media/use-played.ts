@@ -16,6 +16,7 @@ export function usePlayed(
   const lends = kind === "audio" && !!takeAudio
   const isThere = !!host && !!medium.place
   const latest = useRef(medium)
+  const isInPlace = useRef(true)
 
   // Comes first: what follows needs the element.
   useLayoutEffect(() => {
@@ -34,7 +35,11 @@ export function usePlayed(
     const wait = () => current()?.buffering?.(element, true)
     const go = () => current()?.buffering?.(element, false)
     const fail = () => current()?.failed?.(mediaError(kind, src, element), element)
-    const listeners = { waiting: wait, playing: go, canplay: go, pause: go, emptied: go, error: fail }
+    // A film that stands draws no further frame that would take the element along.
+    const arrive = () => {
+      if (!isInPlace.current) isInPlace.current = follow(element, latest.current)
+    }
+    const listeners = { waiting: wait, playing: go, canplay: go, pause: go, emptied: go, seeked: arrive, error: fail }
     for (const [type, listener] of Object.entries(listeners)) element.addEventListener(type, listener)
     const forget = element instanceof HTMLVideoElement ? refreshFirstPicture(element) : undefined
     const leave = join?.(liveMedia(element, latest))
@@ -54,18 +59,21 @@ export function usePlayed(
   }, [isThere, lends, src, kind, join, own, attach])
 
   useLayoutEffect(() => {
-    const element = own.current
-    const { place, timeline, cut, loudness, fps } = medium
-    if (!host || !element || !place) return
-    playAlong(element, {
-      seconds: place.seconds,
-      playing: timeline.playing,
-      playbackRate: cut.playbackRate * timeline.playbackRate,
-      volume: (loudness ?? 0) * host.volume,
-      muted: host.muted || !loudness,
-      frame: 1 / fps,
-      round: medium.round,
-    })
+    if (own.current) isInPlace.current = follow(own.current, medium)
+  })
+}
+
+function follow(element: HTMLMediaElement, medium: Medium): boolean {
+  const { host, place, timeline, cut, loudness, fps } = medium
+  if (host?.mode !== "play" || !place) return true
+  return playAlong(element, {
+    seconds: place.seconds,
+    playing: timeline.playing,
+    playbackRate: cut.playbackRate * timeline.playbackRate,
+    volume: (loudness ?? 0) * host.volume,
+    muted: host.muted || !loudness,
+    frame: 1 / fps,
+    round: medium.round,
   })
 }
 

@@ -1,4 +1,4 @@
-/** The timing curve of CSS `cubic-bezier()`: y at the x that is asked for. */
+/** The timing curve of CSS `cubic-bezier()`: y at the x that is asked for; beyond its ends it goes straight on. */
 export function bezier(x1: number, y1: number, x2: number, y2: number): (x: number) => number {
   if (!(x1 >= 0 && x1 <= 1 && x2 >= 0 && x2 <= 1)) throw Error("Easing.bezier(): x1 and x2 must lie between 0 and 1")
   const ax = 1 + 3 * x1 - 3 * x2
@@ -30,9 +30,13 @@ export function bezier(x1: number, y1: number, x2: number, y2: number): (x: numb
     return t
   }
 
+  // The direction at an end is the one to the nearest point that lies at another x.
+  const before = x1 > 0 ? y1 / x1 : y1 === 0 && x2 > 0 ? y2 / x2 : 0
+  const after = x2 < 1 ? (1 - y2) / (1 - x2) : y2 === 1 && x1 < 1 ? (1 - y1) / (1 - x1) : 0
   return x => {
     if (x1 === y1 && x2 === y2) return x
-    if (x === 0 || x === 1) return x
+    if (x <= 0) return x * before
+    if (x >= 1) return 1 + (x - 1) * after
     const t = parameterAt(x)
     return ((ay * t + by) * t + cy) * t
   }

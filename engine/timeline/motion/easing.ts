@@ -4,7 +4,7 @@ export type EasingFunction = (t: number) => number
 
 const ease = bezier(0.42, 0, 1, 1)
 
-/** Curves for `interpolate`: each leads from 0 at 0 to 1 at 1. */
+/** Curves for `interpolate`: each leads from 0 at 0 to 1 at 1. Beyond that they go on, or stay where they cannot. */
 export const Easing = {
   step0: (t: number) => (t > 0 ? 1 : 0),
   step1: (t: number) => (t >= 1 ? 1 : 0),
@@ -15,9 +15,9 @@ export const Easing = {
   poly:
     (n: number): EasingFunction =>
     t =>
-      t ** n,
+      (Number.isInteger(n) ? t : Math.max(0, t)) ** n,
   sin: (t: number) => 1 - Math.cos((t * Math.PI) / 2),
-  circle: (t: number) => 1 - Math.sqrt(1 - t * t),
+  circle: (t: number) => 1 - Math.sqrt(Math.max(0, 1 - t * t)),
   exp: (t: number) => 2 ** (10 * (t - 1)),
   /** Swings `bounciness` times about the start before it leaves. */
   elastic(bounciness = 1): EasingFunction {

@@ -77,6 +77,10 @@ test("every easing leads from 0 to 1", () => {
   near(Easing.bounce(0.5), 0.765625)
   near(inOut(Easing.cubic)(0.75), 0.9375)
   near(Easing.step0(0.01) + Easing.step1(0.99), 1)
+  // Whoever doesn't clamp gets a calm picture all the same.
+  near(Easing.ease(1.5), 1 + 0.5 / 0.58)
+  near(Easing.bezier(0.25, 0.1, 0.25, 1)(2), 1)
+  near(Easing.circle(1.1), 1)
 })
 
 test("spring swings, rests, waits, stretches and returns", () => {
