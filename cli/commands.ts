@@ -61,7 +61,11 @@ export const COMMANDS: Record<string, Command> = {
   }),
   review: later("review", ["<作品路径或编号>"], "打印作品的批注。"),
   mcp: later("mcp", [], "为智能体提供 MCP 服务。"),
-  gaps: later("gaps", ["<list|export|resolve>", "[文件或编号]"], "查看、导出和处理能力缺口。"),
+  gaps: later(
+    "gaps",
+    ["<list|export|resolve>", "[文件或编号]", "[planned|done|wontfix]"],
+    "查看、导出和处理能力缺口。",
+  ),
 }
 
 function later(name: string, operands: string[], about: string, options?: Command["options"]): Command {

@@ -49,7 +49,7 @@ export const reviewHintSchema = z.looseObject({ type: nonEmpty })
 const targetSchema = z.looseObject({
   time: reviewTimeSchema.optional(),
   region: reviewRegionSchema.optional(),
-  fragment: nonEmpty.optional().describe("W3C Media Fragments 写法的同一时间与区域"),
+  fragment: z.string().optional().describe("W3C Media Fragments 写法的同一时间与区域"),
   images: z
     .looseObject({
       frame: nonEmpty.optional(),

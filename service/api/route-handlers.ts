@@ -79,6 +79,9 @@ const rerun =
     return { status: 202, body: { ok: true, jobId: id } }
   }
 
+/** Which player serves the page is not the page's to say. */
+const playerOptions = (body: object) => ({ ...body, server: undefined })
+
 async function exportLive({ params: { id }, body }: RouteInput): Promise<RouteResult> {
   assertNoAgentRun(id)
   const { enqueue: isWanted, ...result } = await liveExportRoute(id, body)
@@ -172,7 +175,7 @@ export const routeHandlers: RouteHandlers = {
   "GET /api/jobs/:id/timeline": answer(async ({ params }) => jobTimeline((await getJob(params.id)).id)),
   "GET /api/jobs/:id/locate": ({ params, query }) => locateJobMoment(params.id, query.seconds),
   "GET /api/jobs/:id/presentation": ({ params, query }) => presentationRoute(params.id, query),
-  "POST /api/jobs/:id/live": ({ params, body, origin }) => openLivePlayer(params.id, origin, body),
+  "POST /api/jobs/:id/live": ({ params, body, origin }) => openLivePlayer(params.id, origin, playerOptions(body)),
   "POST /api/jobs/:id/live/export": exportLive,
 
   "GET /api/jobs/:id/review": answer(async ({ params }) => readReviewResponse((await getJob(params.id)).id)),
@@ -190,7 +193,8 @@ export const routeHandlers: RouteHandlers = {
   "POST /api/import/external": ({ body }) => importWorkbenchExternal(body),
   "POST /api/jobs/:id/copy-external": ({ params }) => copyWorkbenchExternal(params.id),
   "POST /api/external/html": ({ body }) => importWorkbenchHtml(body),
-  "POST /api/external/html/:id/live": ({ params, body, origin }) => openWorkbenchHtml(params.id, origin, body),
+  "POST /api/external/html/:id/live": ({ params, body, origin }) =>
+    openWorkbenchHtml(params.id, origin, playerOptions(body)),
 
   "GET /api/assets": answer(() => listAssets()),
   "GET /api/assets/library": answer(() => listLibrary()),

@@ -171,7 +171,10 @@ describe("works", () => {
     ])
     const { body } = await server.ask("GET /api/voices?engine=mlx-qwen&engine=sherpa-kokoro")
     assert.ok(body.length > 0 && body.every((voice: any) => voice.engine === "sherpa-kokoro"))
-    await answers([["GET /api/voices?engine=radio", undefined, 400, "请选择支持的配音引擎"]])
+    await answers([
+      ["GET /api/voices?engine=radio", undefined, 400, "请选择支持的配音引擎"],
+      ["GET /api/samples?language=fr", undefined, 400, "language 需要是 zh 或 en"],
+    ])
   })
 
   test("what this version cannot do is said, not faked", async () => {

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { readFileSync } from "node:fs"
-import { readFile, writeFile } from "node:fs/promises"
+import { readFile, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { sceneSentences } from "../scenes/registry.ts"
@@ -70,6 +70,14 @@ test("what later contracts added survives the editor", async () => {
   await writeFile(join(jobPath(id), "storyboard.json"), JSON.stringify(board))
   await saveStoryboard(id, (await readEditableStoryboard(id))!)
   assert.deepEqual(await stored(id), board)
+})
+
+test("a work that can have no versions is saved whole", async () => {
+  const { id } = await createWork()
+  const folder = jobPath(id)
+  await symlink(join(folder, "source.txt"), join(folder, "scenes", "notes.txt"))
+  const { title, settings } = await saveStoryboard(id, { ...(await stored(id)), title: "新" }, { captionStyle: "box" })
+  assert.deepEqual([title, settings.captionStyle], ["新", "box"])
 })
 
 test("a save that is refused changes nothing", async () => {

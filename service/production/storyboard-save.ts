@@ -10,8 +10,9 @@ import { migrateStoryboard, renderBoard } from "../scenes/registry.ts"
 import { readJson, writeJson } from "../workspace/common.ts"
 import { getJob, type JobRecord, jobPath, patchJob } from "../workspace/job-store.ts"
 import { validateSettings } from "../workspace/settings-store.ts"
-import { captureJobVersion, snapshotJobVersion } from "../workspace/versions.ts"
+import { snapshotJobVersion } from "../workspace/versions.ts"
 import { resolveBoardAssets } from "./board-assets.ts"
+import { captureSources } from "./picture-publish.ts"
 import { isBusy } from "./processing-lock.ts"
 import { reanchorSentencePauses, sentenceIdMoves } from "./sentence-anchors.ts"
 import { prepareStoryboard } from "./storyboard-check.ts"
@@ -38,11 +39,12 @@ export async function saveStoryboard(id: string, board: unknown, settingsPatch: 
   await resolveBoardAssets(drawn.board, drawn.settings, id)
   await snapshotJobVersion(id, { baselineOnly: true }).catch(error => console.warn("改前版本未保存：", error))
   await writeJson(join(folder, "storyboard.json"), prepared.board)
-  const version = await captureJobVersion({ ...job, settings })
+  // The storyboard is stored by now: sources that cannot be read must not keep its settings from following.
+  const { state, failure } = await captureSources({ ...job, settings })
   const settingsNotices = [...new Set([...(job.settingsNotices ?? []), ...notices])]
   return patchJob(id, {
     settings,
-    ...(version && { contentVersion: version.fingerprint }),
+    ...((state || failure !== undefined) && { contentVersion: state?.fingerprint ?? null }),
     beforeRef: null,
     ...(notices.length && { settingsNotices }),
     musicRecommendation: recommendMusic(settings, prepared.board),

@@ -103,13 +103,15 @@ test("a reference names a template by number or id, and a wrong one gets the nea
   assert.deepEqual(missing.errors[0].candidates, missing.candidates)
   await assert.rejects(resolveCatalogRef("S001"), /：S001。还没有 S 号条目；现有编号 T01～T23、U01～U02$/)
 
-  await writeRegistry("{")
-  assert.deepEqual(await found("T07"), ["template", "T07", "builtin"])
   const code = "TEMPLATE_REGISTRY_INVALID"
-  await assert.rejects(resolveCatalogRef("U01"), {
-    code,
-    message: "本机模板登记表无法读取：templates/index.json；请修复 JSON 或移走该文件后重试",
-  })
+  for (const broken of [{ templates: [null] }, "{"]) {
+    await writeRegistry(broken)
+    assert.deepEqual(await found("T07"), ["template", "T07", "builtin"])
+    await assert.rejects(resolveCatalogRef("U01"), {
+      code,
+      message: "本机模板登记表无法读取：templates/index.json；请修复 JSON 或移走该文件后重试",
+    })
+  }
   await assert.rejects(resolveCatalogRef("my-title"), { code: "TEMPLATE_MISSING" })
   await writeRegistry({ templates: {} })
   await assert.rejects(registerWorkspaceTemplate(entry("c")), { code, message: "本机模板登记表缺少 templates 数组" })

@@ -45,14 +45,17 @@ async function readRegistryFile(file: string): Promise<TemplateRegistry> {
     registry = JSON.parse(await readFile(file, "utf8"))
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return { version: 1, lastNo: 0, templates: [] }
-    const message = `本机模板登记表无法读取：${REGISTRY}；请修复 JSON 或移走该文件后重试`
-    throw inputError("TEMPLATE_REGISTRY_INVALID", message)
+    throw unreadable()
   }
   if (!isRecord(registry) || !Array.isArray(registry.templates)) {
     throw inputError("TEMPLATE_REGISTRY_INVALID", "本机模板登记表缺少 templates 数组")
   }
+  if (!registry.templates.every(isRecord)) throw unreadable()
   return { version: 1, lastNo: 0, ...registry } as TemplateRegistry
 }
+
+const unreadable = () =>
+  inputError("TEMPLATE_REGISTRY_INVALID", `本机模板登记表无法读取：${REGISTRY}；请修复 JSON 或移走该文件后重试`)
 
 /**
  * Numbers are never given twice, also after a record was removed by hand. Several processes register in one

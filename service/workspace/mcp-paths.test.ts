@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSyn
 import { tmpdir } from "node:os"
 import { join, win32 } from "node:path"
 import { after, test } from "node:test"
-import { isPathInside, workspacePath, workspaceTree } from "./mcp-paths.ts"
+import { inputError, isPathInside, workspacePath, workspaceTree } from "./mcp-paths.ts"
 
 const base = realpathSync(mkdtempSync(join(tmpdir(), "sorvane-confined-")))
 const real = join(base, "real")
@@ -61,6 +61,8 @@ test("everything else is refused with the caller's field", async () => {
       await assert.rejects(workspacePath(path as string, { mustExist, field: "source" }), refusal, String(path))
     }
   }
+  // No status: each door answers with its own.
+  assert.deepEqual({ ...inputError("A_CODE", "…", "field") }, { code: "A_CODE", path: "field" })
   await assert.rejects(workspacePath("docs/b.pdf"), {
     code: "FILE_NOT_FOUND",
     path: "filePath",

@@ -7,11 +7,11 @@ export interface InputError extends Error {
   code: string
   /** The caller's field that held the bad value. */
   path: string
-  status: number
 }
 
+/** Refused input. Its status is for each door to choose. */
 export function inputError(code: string, message: string, field = ""): InputError {
-  return Object.assign(new Error(message), { code, path: field, status: 400 })
+  return Object.assign(new Error(message), { code, path: field })
 }
 
 export function isPathInside(base: string, file: string, pathApi: path.PlatformPath = path): boolean {
