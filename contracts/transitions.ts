@@ -145,7 +145,6 @@ export const compiledTimelineSchema = z.object({
 
 export type TransitionKind = (typeof transitionKinds)[number]
 export type TransitionOverlap = (typeof transitionOverlaps)[number]
-export type TransitionDeclaration = z.infer<typeof transitionSchema>
 export type CompiledTimeline = z.infer<typeof compiledTimelineSchema>
 export type TimelineSegment = z.infer<typeof timelineSegmentSchema>
 export type ResolvedTransition = z.infer<typeof resolvedTransitionSchema>
