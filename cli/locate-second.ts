@@ -10,7 +10,8 @@ export async function locateSecond(name: string, second: string, captureFrame: b
   const atSeconds = second.trim() ? Number(second) : Number.NaN
   if (!Number.isFinite(atSeconds)) throw wrongUsage(`秒数须为数字，不能是 ${second}。`)
   const moment = { jobId: await namedWork(name), atSeconds }
-  const body = (!captureFrame && (await placeOnly(moment))) || (await previewJobAt({ ...moment, captureFrame }))
+  const place = captureFrame ? null : await placeOnly(moment)
+  const body = place ?? (await previewJobAt({ ...moment, captureFrame }))
   return { body, text: describe(body) }
 }
 

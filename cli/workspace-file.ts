@@ -1,8 +1,17 @@
 // Files and folders that a command's arguments name. All of them lie in the workspace.
 import { existsSync } from "node:fs"
-import { mkdir } from "node:fs/promises"
+import { mkdir, realpath } from "node:fs/promises"
 import { resolve } from "node:path"
-import { type InputError, inputError, workspacePath, workspaceTree } from "../service/workspace/mcp-paths.ts"
+import { WORK_ID_PATTERN } from "../service/workspace/ids.ts"
+import { findExistingPreviewWork } from "../service/workspace/job-identity.ts"
+import { jobPath } from "../service/workspace/job-store.ts"
+import {
+  type InputError,
+  inputError,
+  isPathInside,
+  workspacePath,
+  workspaceTree,
+} from "../service/workspace/mcp-paths.ts"
 import { workspaceDir } from "../service/workspace/paths.ts"
 
 /** A relative name counts from the current folder when there is such a file, else from the workspace. */
@@ -29,19 +38,14 @@ export async function namedFolder(name: string, field: string): Promise<string> 
 
 /** The work that a command means: its id, its folder or a file in it, or the source that it was opened from. */
 export async function namedWork(name: string): Promise<string> {
-  const { jobPath } = await import("../service/workspace/job-store.ts")
-  const { WORK_ID_PATTERN } = await import("../service/workspace/ids.ts")
   if (WORK_ID_PATTERN.test(name) && existsSync(resolve(jobPath(name), "job.json"))) return name
 
   const [, id] = /[\\/]jobs[\\/]([^\\/]+)/.exec(existsSync(name) ? resolve(name) : "") ?? []
   if (id && WORK_ID_PATTERN.test(id)) {
     const folder = await namedFile(name, "work")
-    const { isPathInside } = await import("../service/workspace/mcp-paths.ts")
     if (isPathInside(await workspacePath(`jobs/${id}`), folder)) return id
   }
   if (existsSync(name)) {
-    const { realpath } = await import("node:fs/promises")
-    const { findExistingPreviewWork } = await import("../service/workspace/job-identity.ts")
     const work = await findExistingPreviewWork(await realpath(name))
     if (work) return work.id
   }

@@ -35,20 +35,12 @@ export type CompileTransitionsOptions = {
   profile?: { captionOverlap?: "warning" | "error" }
 }
 
-export type CompileTransitionsResult = {
-  policy: TransitionOverlap
-  fps: number
-  segments: TimelineSegment[]
-  transitions: ResolvedTransition[]
-  brandOutro: OutroWindow | null
-  contentDurationInFrames: number
-  totalDurationInFrames: number
+export type CompileTransitionsResult = CompiledTimeline & {
   originalContentDurationInFrames: number
   originalTotalDurationInFrames: number
   /** How much the transitions change the length of the film. */
   deltaFrames: number
   sumOverlapFrames: number
-  warnings: TimelineWarning[]
   project: VideoProject
 }
 
@@ -105,18 +97,11 @@ export function compileTransitions(
     warnings,
   }
   return {
-    policy,
-    fps,
-    segments,
-    transitions: resolved,
-    brandOutro,
-    contentDurationInFrames: content,
-    totalDurationInFrames: total,
+    ...timeline,
     originalContentDurationInFrames: originalContent,
     originalTotalDurationInFrames: originalTotal,
     deltaFrames: total - originalTotal,
     sumOverlapFrames: resolved.reduce((sum, { durationInFrames }) => sum + durationInFrames, 0),
-    warnings,
     project: declarations ? compiledProject(project, declarations, timeline) : project,
   }
 }

@@ -110,9 +110,11 @@ const INFRASTRUCTURE_CODE =
 export function isStoryboardValidationFailure(error: unknown) {
   const codes: string[] = []
   const seen = new Set<unknown>([error])
+  // It grows on the way: what a failure holds is looked at as well, once each.
   for (const value of seen) {
     const { code, errorCode, error: cause, errorDetail, errors, descriptionRepair } = recordOf(value)
-    codes.push(...[code, errorCode].filter(found => typeof found === "string"))
+    if (typeof code === "string") codes.push(code)
+    if (typeof errorCode === "string") codes.push(errorCode)
     const inner = [cause, errorDetail, descriptionRepair, ...(Array.isArray(errors) ? errors : [])]
     for (const next of inner) seen.add(next)
   }

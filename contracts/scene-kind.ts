@@ -1,4 +1,4 @@
-import { CLIP_COMPONENTS } from "./storyboard.ts"
+import { CLIP_COMPONENTS } from "./components.ts"
 
 /** A clip scene plays a video; every other scene runs a compiled scene module, built-in components included. */
 export function sceneKind(_project: unknown, scene: { component?: { id: string } | null }): "clip" | "code" {

@@ -1,17 +1,18 @@
 import * as z from "zod"
+import { visualStyles } from "./components.ts"
+import { toJsonSchema } from "./json-schema.ts"
 import { assetIdSchema, hexColorSchema, recordKeySchema } from "./keys.ts"
 import { outroStyleChoices, outroVariants } from "./outro-variants.ts"
-import { toJsonSchema, visualStyles } from "./storyboard.ts"
 
 const MAX_SCENE_ASSETS = 120
 const PLACEHOLDERS = ["{text}", "{out}", "{voice}", "{rate}"]
 
-const SIZES = {
+export const ASPECT_SIZES = {
   "16:9": [1920, 1080],
   "9:16": [1080, 1920],
   "1:1": [1080, 1080],
 } as const
-const FREE_SIZES = [...Object.values(SIZES), [1280, 720]] as const
+const FREE_SIZES = [...Object.values(ASPECT_SIZES), [1280, 720]] as const
 
 const serviceAddressSchema = z
   .string()
@@ -191,7 +192,7 @@ export const baseSettingsSchema = z.looseObject({
 export const settingsSchema = baseSettingsSchema.superRefine((settings, ctx) => {
   const { aspectPreset, width, height, rangeThemes = [], sceneAssets = {} } = settings
   const fits = ([w, h]: readonly [number, number]) => w === width && h === height
-  if (aspectPreset ? !fits(SIZES[aspectPreset]) : !FREE_SIZES.some(fits)) {
+  if (aspectPreset ? !fits(ASPECT_SIZES[aspectPreset]) : !FREE_SIZES.some(fits)) {
     ctx.addIssue(
       aspectPreset
         ? { code: "custom", path: ["aspectPreset"], message: "画面比例预设与尺寸不匹配" }

@@ -84,8 +84,13 @@ function wrongType(expected: { name: string; example?: string }, value: unknown,
   if (value === undefined) {
     return { message: `缺少 ${field}（需要是${expected.name}）`, hint: `补上 ${field}，填写${example}。` }
   }
-  const actual = typeNamed(value === null ? "null" : Array.isArray(value) ? "array" : typeof value)
+  const actual = typeNamed(typeOf(value))
   return { message: `${field} 应该是${expected.name}，现在是${actual.name}`, hint: `把 ${field} 改为${example}。` }
+}
+
+function typeOf(value: unknown) {
+  if (value === null) return "null"
+  return Array.isArray(value) ? "array" : typeof value
 }
 
 function typeNamed(type: unknown) {
@@ -116,8 +121,8 @@ function componentChoices() {
 
 function wrongSize({ code, origin, minimum, maximum, inclusive }: StoryboardIssue, field: string): Text {
   const tooSmall = code === "too_small"
-  const comparison = tooSmall ? (inclusive ? "至少" : "大于") : inclusive ? "最多" : "小于"
-  const bound = `${comparison} ${tooSmall ? minimum : maximum}`
+  const [above, below] = inclusive ? ["至少", "最多"] : ["大于", "小于"]
+  const bound = tooSmall ? `${above} ${minimum}` : `${below} ${maximum}`
   if (origin === "string") {
     const verb = tooSmall ? "补写" : "缩短"
     return { message: `${field} ${bound} 个字`, hint: `${verb} ${field}，使文字${bound} 个字。` }

@@ -1,6 +1,7 @@
 // The one check that a storyboard passes before it is stored, compiled or handed back to a model. It throws for no input.
 import { durationBudget } from "./duration-budget.ts"
-import { buildEvidence, normalize } from "./evidence.ts"
+import { normalize } from "./evidence.ts"
+import { type QuotedScene, type SourceRange, sentenceFinder, sourceRanges } from "./source-quotes.ts"
 import {
   CLIP_COMPONENTS,
   type ComponentId,
@@ -14,15 +15,7 @@ import {
 } from "./storyboard.ts"
 import { type StoryboardIssue, shown, storyboardIssueText } from "./storyboard-diagnostics.ts"
 
-export type SourceRange = {
-  start: number
-  end: number
-  /** Counted from 1. */
-  paragraph: number
-  method: "exact" | "normalized-whitespace" | "closest-match"
-  /** The author's quote that an accepted suggestion replaced; only with `closest-match`. */
-  originalQuote?: string
-}
+export { nearestSentence, type SourceRange, sourceParagraphs, sourceRanges } from "./source-quotes.ts"
 
 export type StoryboardDiagnostic = {
   sceneId: string | null
@@ -47,7 +40,6 @@ export type StoryboardValidation = {
 
 type Json = Record<string, unknown>
 type Finding = Omit<StoryboardDiagnostic, "sceneId">
-type QuotedScene = { id: string; sourceQuote?: string }
 
 const LIMITS = { boardTitle: 22, title: 18, kicker: 20, bullet: 20 }
 const DEFAULT_TARGET_SECONDS = 60
@@ -157,16 +149,13 @@ function slotFindings(scene: KnownScene) {
   const errors: Finding[] = []
   const warnings: Finding[] = []
   const bound = new Set<string>()
+  const isTemplate = component === "scene.code" && typeof module === "string" && Object.hasOwn(templateSlots, module)
+  const drawn = isTemplate ? templateSlots[module] : undefined
 
   for (const { slot } of list(scene.assets).map(record)) {
     if (typeof slot !== "string") continue
     const node = NODE_SLOT.exec(slot)
-    const slots = componentSlots[component]
-    const allowed =
-      component === "scene.code"
-        ? SCENE_SLOT_PATTERN.test(slot)
-        : slots.includes(slot) || (node !== null && slots.includes("nodes[].media"))
-    if (!allowed) {
+    if (!takesSlot(component, slot)) {
       errors.push({
         path: "assets",
         code: "ASSET_SLOT_NOT_ALLOWED",
@@ -174,20 +163,17 @@ function slotFindings(scene: KnownScene) {
         hint:
           component === "scene.code"
             ? "幕代码素材槽名用小写字母开头的字母、数字与连字符（≤32 字）"
-            : `可用素材槽：${slots.join("、") || "无"}`,
-        params: { component, slot, availableSlots: slots.join(", ") },
+            : `可用素材槽：${componentSlots[component].join("、") || "无"}`,
+        params: { component, slot, availableSlots: componentSlots[component].join(", ") },
       })
-    } else if (component === "scene.code" && typeof module === "string" && Object.hasOwn(templateSlots, module)) {
-      const drawn = templateSlots[module]
-      if (!drawn.includes(slot)) {
-        warnings.push({
-          path: "assets",
-          code: "ASSET_SLOT_UNUSED",
-          message: `模板 ${module} 不画素材槽 ${slot}，这张素材不会出现在画面上`,
-          hint: `该模板可用：${drawn.join("、")}`,
-          params: { module, slot },
-        })
-      }
+    } else if (drawn && !drawn.includes(slot)) {
+      warnings.push({
+        path: "assets",
+        code: "ASSET_SLOT_UNUSED",
+        message: `模板 ${module} 不画素材槽 ${slot}，这张素材不会出现在画面上`,
+        hint: `该模板可用：${drawn.join("、")}`,
+        params: { module: module as string, slot },
+      })
     }
     if (node && Number(node[1]) >= list(nodes).length) {
       errors.push({
@@ -210,6 +196,12 @@ function slotFindings(scene: KnownScene) {
     bound.add(slot)
   }
   return { errors, warnings }
+}
+
+function takesSlot(component: ComponentId, slot: string): boolean {
+  if (component === "scene.code") return SCENE_SLOT_PATTERN.test(slot)
+  const slots = componentSlots[component]
+  return slots.includes(slot) || (NODE_SLOT.test(slot) && slots.includes("nodes[].media"))
 }
 
 function styleErrors(scenes: KnownScene[], visualStyle: unknown): StoryboardDiagnostic[] {
@@ -330,94 +322,6 @@ export function readingLength(text: string) {
   return words * 2 + [...text.replace(LATIN_WORD, "").replace(/\s/gu, "")].length
 }
 
-/** Scene id to the place of its quote in the source, or null when it is not there. */
-export function sourceRanges(board: { scenes: QuotedScene[] }, source: string): Record<string, SourceRange | null> {
-  const paragraphs = sourceParagraphs(source)
-  const scenes = board.scenes.map(({ id, sourceQuote = "" }) => ({ id, sourceQuote }))
-  const ranges = buildEvidence({ scenes }, source).scenes.map(({ id, start, end, matched }) => {
-    if (start === null || end === null) return [id, null] as const
-    const method: SourceRange["method"] = matched === "exact" ? "exact" : "normalized-whitespace"
-    return [id, { start, end, paragraph: paragraphAt(paragraphs, start, end), method }] as const
-  })
-  return Object.fromEntries(ranges)
-}
-
-/** Blank lines separate paragraphs; wrapped lines stay in one. */
-export function sourceParagraphs(source: string) {
-  const paragraphs: { start: number; end: number; paragraph: number }[] = []
-  let open = false
-  let offset = 0
-  for (const [index, part] of source.split(/(\r\n|\r|\n)/).entries()) {
-    const end = offset + part.length
-    const isLine = index % 2 === 0
-    if (isLine && part.trim()) {
-      if (open) paragraphs.at(-1)!.end = end
-      else paragraphs.push({ start: offset, end, paragraph: paragraphs.length + 1 })
-    }
-    if (isLine) open = part.trim() !== ""
-    offset = end
-  }
-  return paragraphs
-}
-
-function paragraphAt(paragraphs: ReturnType<typeof sourceParagraphs>, start: number, end: number) {
-  return paragraphs.find(paragraph => paragraph.start < end && paragraph.end > start)?.paragraph ?? 1
-}
-
-/** The sentence of the source that is most like a quote which it does not contain. */
-export function nearestSentence(quote: string, source: string) {
-  return sentenceFinder(source)(quote)
-}
-
-function sentenceFinder(source: string) {
-  const paragraphs = sourceParagraphs(source)
-  const sentences = (source.match(/[^。！？!?\r\n]+[。！？!?]?/g) ?? []).map(text => text.trim()).filter(Boolean)
-  const sizes: number[] = []
-  const holders = new Map<string, number[]>()
-  for (const [index, sentence] of sentences.entries()) {
-    const pairs = pairsOf(sentence)
-    sizes.push(pairs.size)
-    for (const pair of pairs) {
-      const indexes = holders.get(pair)
-      if (indexes) indexes.push(index)
-      else holders.set(pair, [index])
-    }
-  }
-
-  return (quote: string): Pick<StoryboardDiagnostic, "closestMatch" | "similarity" | "closestMatchRange"> => {
-    if (!sentences.length) return {}
-    const pairs = pairsOf(quote)
-    const shared = new Uint32Array(sentences.length)
-    for (const pair of pairs) {
-      for (const index of holders.get(pair) ?? []) shared[index]++
-    }
-    let best = 0
-    let similarity = 0
-    for (const [index, count] of shared.entries()) {
-      const likeness = count && count / (pairs.size + sizes[index] - count)
-      if (likeness > similarity) {
-        best = index
-        similarity = likeness
-      }
-    }
-    const closestMatch = sentences[best]
-    const start = source.indexOf(closestMatch)
-    const end = start + closestMatch.length
-    return {
-      closestMatch,
-      similarity: Math.round(similarity * 10_000) / 10_000,
-      closestMatchRange: { start, end, paragraph: paragraphAt(paragraphs, start, end), method: "exact" },
-    }
-  }
-}
-
-/** The neighbouring pairs of characters, white space and letter case ignored. */
-function pairsOf(text: string) {
-  const characters = [...normalize(text)]
-  if (characters.length < 2) return new Set(characters)
-  return new Set(characters.slice(1).map((character, index) => characters[index] + character))
-}
-
 function record(value: unknown): Json {
   return typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Json) : {}
 }
@@ -446,5 +350,6 @@ function withField(error: StoryboardDiagnostic): StoryboardDiagnostic {
 /** By UTF-16 units: a locale's order would ignore the separator. */
 function byPlace(a: StoryboardDiagnostic, b: StoryboardDiagnostic) {
   const [left, right] = [a, b].map(({ sceneId, path, code }) => `${sceneId ?? ""}\0${path}\0${code}`)
-  return left < right ? -1 : left > right ? 1 : 0
+  if (left === right) return 0
+  return left < right ? -1 : 1
 }

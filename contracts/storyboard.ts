@@ -1,286 +1,35 @@
-// The authored form of a work, storyboard.json. Its types are inferred from the schemas here and declared nowhere else.
+// The authored form of a work, storyboard.json; what may draw its scenes stands in components.ts. Types are inferred from
+// the schemas and declared nowhere else.
 import * as z from "zod"
+import { componentSchema } from "./components.ts"
 import { MAX_SCENES } from "./duration-budget.ts"
+import { type JsonSchema, strictOutput, toJsonSchema } from "./json-schema.ts"
 import { assetIdSchema, hexColorSchema, recordKeySchema } from "./keys.ts"
-import type { ParamSpec } from "./scene-code.ts"
 import { transitionOutSchema } from "./transitions.ts"
-import { visualKindSchema } from "./visuals.ts"
 
+export {
+  CLIP_COMPONENTS,
+  COMPONENT_NAMES,
+  type Component,
+  type ComponentId,
+  componentContentParams,
+  componentIds,
+  componentSchema,
+  componentSlots,
+  componentStyles,
+  metricSchema,
+  SCENE_CODE_MODULE_PATTERN,
+  SCENE_SLOT_PATTERN,
+  templateSlots,
+  type VisualStyle,
+  visualStyles,
+} from "./components.ts"
+export { diagramEdgeShape, diagramNodeShape, diagramShape } from "./diagram.ts"
 export { MAX_SCENES } from "./duration-budget.ts"
+export { type JsonSchema, stripNulls, toJsonSchema } from "./json-schema.ts"
 export { type VisualKind, visualKindSchema, visualKinds } from "./visuals.ts"
 
 export const CONTRACT_VERSION = 3
-export const SCENE_CODE_MODULE_PATTERN = /^[a-z0-9][a-z0-9-]{0,63}$/
-export const SCENE_SLOT_PATTERN = /^[a-z][A-Za-z0-9-]{0,31}$/
-export const visualStyles = ["motion", "classic", "story", "typography"] as const
-export const CLIP_COMPONENTS = ["media.userClip", "remix.passthrough"] as const
-
-export const metricSchema = z.strictObject({ label: z.string(), value: z.number(), unit: z.string() })
-
-// Pictures are bound as assets; `media` is the key under which a board of an earlier version kept a node's picture.
-export const diagramNodeShape = z.strictObject({
-  id: recordKeySchema,
-  kind: z.string().optional().describe("card、screen、document 或 server；listEvidence 只能用前三种"),
-  label: z.string(),
-  detail: z.string().optional(),
-  media: z.string().optional(),
-})
-
-export const diagramEdgeShape = z.strictObject({
-  from: recordKeySchema,
-  to: recordKeySchema,
-  kind: z.string().optional().describe("gate 表示须先确认的一步，choice 表示分支；其余留空"),
-  label: z.string().optional().describe("分支上的条件"),
-})
-
-// What the relation map draws: up to eight nodes; a statement is one node set as a title.
-const NODE_COUNTS = {
-  split: [2, 3, 4, 5, 6, 7, 8],
-  hub: [2, 3, 4, 5, 6, 7, 8],
-  pipeline: [2, 3, 4, 5, 6, 7, 8],
-  sequence: [2, 3, 4, 5, 6, 7, 8],
-  funnel: [2, 3, 4, 5, 6, 7, 8],
-  tree: [2, 3, 4, 5, 6, 7, 8],
-  beforeAfter: [2, 4, 6, 8],
-  listEvidence: [2, 3, 4, 5, 6, 7, 8],
-  statement: [1],
-}
-type DiagramLayout = keyof typeof NODE_COUNTS
-const EMPHASIZED: DiagramLayout[] = ["funnel", "tree", "beforeAfter", "listEvidence", "statement"]
-const EVIDENCE_KINDS = ["card", "screen", "document"]
-
-/** The fields of a diagram; the rules between them are judged where a `motion.diagram` component carries it. */
-export const diagramShape = z.strictObject({
-  layout: z.enum(Object.keys(NODE_COUNTS) as DiagramLayout[]),
-  nodes: z.array(diagramNodeShape).describe("按顺序揭示"),
-  edges: z.array(diagramEdgeShape),
-  emphasis: z.string().optional().describe("要强调的节点 id"),
-  numbered: z.boolean().optional(),
-  pairs: z
-    .array(z.strictObject({ from: recordKeySchema, to: recordKeySchema }))
-    .optional()
-    .describe("beforeAfter 中变化前后的节点配对"),
-  highlight: z.string().optional().describe("statement 中要着色的词，须出现在节点 label 里"),
-  tone: z.string().optional(),
-  transitionVisual: visualKindSchema.optional(),
-})
-type Diagram = z.infer<typeof diagramShape>
-
-function checkDiagram(diagram: Diagram, ctx: z.RefinementCtx) {
-  const { layout, nodes, edges, emphasis, numbered, pairs, highlight } = diagram
-  const refuse = (field: keyof Diagram, message: string) => ctx.addIssue({ code: "custom", path: [field], message })
-  const ids = new Set(nodes.map(node => node.id))
-
-  if (!NODE_COUNTS[layout].includes(nodes.length)) {
-    refuse("nodes", `${layout} 图示的节点数只能是 ${NODE_COUNTS[layout].join("/")}`)
-  }
-  if (ids.size < nodes.length) refuse("nodes", "图示节点编号必须唯一")
-  for (const { from, to } of edges) {
-    if (!ids.has(from) || !ids.has(to)) refuse("edges", `连线引用了不存在的节点：${from} → ${to}`)
-    if (from === to) refuse("edges", `连线不能指向自身：${from}`)
-  }
-  if ((EMPHASIZED.includes(layout) || numbered !== undefined) && !(emphasis !== undefined && ids.has(emphasis))) {
-    refuse("emphasis", `${layout} 的 emphasis 必须是一个节点 id`)
-  }
-  if (layout === "listEvidence" && !nodes.every(node => EVIDENCE_KINDS.includes(node.kind ?? ""))) {
-    refuse("nodes", "listEvidence 节点只能是 card/screen/document")
-  }
-  if (layout === "beforeAfter") {
-    if (edges.length > 1) refuse("edges", "beforeAfter 最多一条整体变化连线")
-    if (pairs && !pairsCover(pairs, nodes.length, ids)) refuse("pairs", "beforeAfter 的 pairs 必须恰好覆盖每个节点一次")
-    if (!pairs && !prefixesPair(nodes)) refuse("pairs", "没有 pairs 时 beforeAfter 节点须用成对的 a-/b- 前缀")
-  }
-  if (layout === "statement" && highlight && !nodes[0]?.label.includes(highlight)) {
-    refuse("highlight", "statement 的 highlight 必须包含在节点标签内")
-  }
-}
-
-function pairsCover(pairs: NonNullable<Diagram["pairs"]>, count: number, ids: Set<string>) {
-  const named = pairs.flatMap(pair => [pair.from, pair.to])
-  return named.length === count && new Set(named).size === count && named.every(id => ids.has(id))
-}
-
-function prefixesPair(nodes: Diagram["nodes"]) {
-  const suffixes = (prefix: string) =>
-    new Set(nodes.filter(node => node.id.startsWith(prefix)).map(node => node.id.slice(prefix.length)))
-  const before = suffixes("a-")
-  const after = suffixes("b-")
-  return before.size * 2 === nodes.length && before.size === after.size && [...before].every(name => after.has(name))
-}
-
-const propsSchema = z.looseObject({})
-const symbolParamsSchema = z.strictObject({
-  visual: visualKindSchema.optional(),
-  nodes: z.array(z.string()).optional(),
-  metrics: z.array(metricSchema).optional(),
-  transitionVisual: visualKindSchema.optional(),
-})
-const noParamsSchema = z.strictObject({})
-
-export const componentSchema = z.discriminatedUnion("id", [
-  component(
-    "external.remotion",
-    z.strictObject({
-      source: z.string(),
-      composition: z.string(),
-      entry: z.string().optional(),
-      props: propsSchema.optional(),
-    }),
-  ),
-  component(
-    "scene.code",
-    z.strictObject({
-      module: z.string().regex(SCENE_CODE_MODULE_PATTERN).describe("作品 scenes/ 里的模块名或内置模板名，不带 .tsx"),
-      props: propsSchema.optional().describe("模块 meta.params 声明的参数"),
-    }),
-  ),
-  component("chart.metrics", z.strictObject({ metrics: z.array(metricSchema) })),
-  component("motion.symbol", symbolParamsSchema.optional()),
-  component("motion.diagram", diagramShape.superRefine(checkDiagram)),
-  component("media.fullScene", symbolParamsSchema.optional()),
-  component(
-    "classic.card",
-    z.strictObject({ role: z.enum(["intro", "keypoints", "comparison", "outro"]).optional() }).optional(),
-  ),
-  component("classic.flow", z.strictObject({ nodes: z.array(z.string()) })),
-  component("story.readAlong", noParamsSchema.optional()),
-  component("typography.stage", noParamsSchema.optional()),
-  component("media.userClip", noParamsSchema.optional()),
-  component("remix.passthrough", noParamsSchema.optional()),
-])
-
-// Absent parameters count as empty ones, so that the finding names the field that is missing.
-function component<const Id extends string, Params extends z.ZodType>(id: Id, params: Params) {
-  return z.strictObject({
-    id: z.literal(id),
-    version: z.literal(1).optional(),
-    params: z.preprocess((given = {}) => given, params),
-  })
-}
-
-export type Component = z.infer<typeof componentSchema>
-export type ComponentId = Component["id"]
-export type VisualStyle = (typeof visualStyles)[number]
-
-export const componentIds: readonly ComponentId[] = componentSchema.options.map(option => option.shape.id.value)
-
-/** The names that diagnostics show. */
-export const COMPONENT_NAMES: Record<ComponentId, string> = {
-  "external.remotion": "Remotion 工程",
-  "scene.code": "自己写的画面代码",
-  "chart.metrics": "数字图表",
-  "motion.symbol": "概念符号画面",
-  "motion.diagram": "关系图示",
-  "media.fullScene": "整幕配图",
-  "classic.card": "文字卡片",
-  "classic.flow": "流程节点",
-  "story.readAlong": "故事跟读",
-  "typography.stage": "文字舞台",
-  "media.userClip": "导入的视频片段",
-  "remix.passthrough": "原样播放导入视频",
-}
-
-/** Components with a style must agree on one within a board; those without stand beside any. */
-export const componentStyles: Record<ComponentId, VisualStyle | null> = {
-  "external.remotion": null,
-  "scene.code": null,
-  "chart.metrics": "classic",
-  "motion.symbol": "motion",
-  "motion.diagram": "motion",
-  "media.fullScene": "motion",
-  "classic.card": "classic",
-  "classic.flow": "classic",
-  "story.readAlong": "story",
-  "typography.stage": "typography",
-  "media.userClip": null,
-  "remix.passthrough": null,
-}
-
-/** The asset slots of each component; `scene.code` takes any name of the form SCENE_SLOT_PATTERN instead. */
-export const componentSlots: Record<ComponentId, readonly string[]> = {
-  "external.remotion": [],
-  "scene.code": [],
-  "chart.metrics": ["scene"],
-  "motion.symbol": ["scene"],
-  "motion.diagram": ["scene", "nodes[].media"],
-  "media.fullScene": ["scene"],
-  "classic.card": ["scene"],
-  "classic.flow": ["scene"],
-  "story.readAlong": ["scene", "illustration"],
-  "typography.stage": ["scene", "background"],
-  "media.userClip": [],
-  "remix.passthrough": [],
-}
-
-/** The asset slots that each built-in scene template draws; a module without a row is the work's own. */
-export const templateSlots: Record<string, readonly string[]> = {
-  "title-statement": ["logo"],
-  "three-points": ["background", "scene", "point-1", "point-2", "point-3"],
-  "compare-two": ["background", "scene", "left", "right"],
-  "process-steps": ["background", "scene", "step-1", "step-2", "step-3", "step-4", "step-5"],
-  "semantic-cards": ["scene"],
-  "relation-map": [
-    "background",
-    "scene",
-    "node-1",
-    "node-2",
-    "node-3",
-    "node-4",
-    "node-5",
-    "node-6",
-    "node-7",
-    "node-8",
-  ],
-  "metrics-cards": ["background", "scene", "metric-1", "metric-2", "metric-3", "metric-4"],
-  "story-illustration": ["scene", "illustration"],
-  "typography-stage": ["scene", "background"],
-  "formula-board": ["background", "scene"],
-  "mv-lyric-pulse": [],
-  "lineart-sketch": [],
-  "pixel-stage": [],
-  "ink-wash": [],
-  "kinetic-type": [],
-  "chart-motion": [],
-  "timeline-rail": [],
-  "keynote-reveal": [],
-  "map-route": [],
-  "zoom-scale": [],
-  "ui-morph": [],
-  "ink-brush-title": [],
-  "ink-poem-painting": [],
-}
-
-const kicker = text("眉题", "Kicker", 20)
-const bullets: ParamSpec = { ...text("要点", "Key points", 20), type: "list" }
-const labels: ParamSpec = { ...text("节点", "Nodes"), type: "list" }
-const metrics: Record<string, ParamSpec> = {
-  "component.params.metrics[].label": text("指标名称", "Metric name"),
-  "component.params.metrics[].value": { ...text("数值", "Value"), type: "number" },
-  "component.params.metrics[].unit": text("单位", "Unit"),
-}
-
-/**
- * What the workbench edits of a scene that a built-in component draws. Keys are paths from the scene; "[]" stands for
- * every entry of the list before it.
- */
-export const componentContentParams: Partial<Record<ComponentId, Record<string, ParamSpec>>> = {
-  "chart.metrics": metrics,
-  "motion.symbol": { kicker, bullets, "component.params.nodes": labels, ...metrics },
-  "motion.diagram": {
-    "component.params.nodes[].label": text("节点", "Node"),
-    "component.params.nodes[].detail": text("节点说明", "Node detail"),
-    "component.params.edges[].label": text("连线文字", "Connection label"),
-  },
-  "media.fullScene": { kicker, bullets, "component.params.nodes": labels, ...metrics },
-  "classic.card": { kicker, bullets },
-  "classic.flow": { "component.params.nodes": { ...text("步骤", "Steps"), type: "list" } },
-  "story.readAlong": { kicker },
-  "typography.stage": { kicker },
-}
-
-function text(label: string, english: string, maxLength?: number): ParamSpec {
-  return { label, type: "text", ...(maxLength && { maxLength }), locales: { en: { label: english } } }
-}
 
 export const sceneAssetSchema = z.strictObject({
   slot: z.string().min(1),
@@ -412,13 +161,6 @@ export function isPureVisualScene(scene: { narration?: unknown; duration?: unkno
   return silent && mode === "fixed" && typeof seconds === "number" && seconds > 0
 }
 
-export type JsonSchema = Record<string, any>
-
-/** Describes what may be written, so a field with a default is not required. */
-export function toJsonSchema(schema: z.ZodType): JsonSchema {
-  return z.toJSONSchema(schema, { target: "draft-07", io: "input", unrepresentable: "any" })
-}
-
 /** The storyboard as it is offered to a drafting model, whose scenes may use only the given components. */
 export function buildAiSchema({ ids }: { ids: readonly string[] }): JsonSchema {
   const schema = toJsonSchema(storyboardSchema)
@@ -426,43 +168,4 @@ export function buildAiSchema({ ids }: { ids: readonly string[] }): JsonSchema {
   const { component } = schema.properties.scenes.items.properties
   component.oneOf = component.oneOf.filter((option: JsonSchema) => ids.includes(option.properties.id.const))
   return strictOutput(schema)
-}
-
-/**
- * Services that enforce a schema on a model's output know only closed objects whose fields are all required (an optional
- * one is written as null), `anyOf` for a choice, and patterns without lookahead.
- */
-function strictOutput(schema: JsonSchema): JsonSchema {
-  const { oneOf, anyOf = oneOf, items, pattern, properties, additionalProperties, required = [], ...rest } = schema
-  if (anyOf) rest.anyOf = anyOf.map(strictOutput)
-  if (items) rest.items = strictOutput(items)
-  if (pattern) rest.pattern = pattern.replace(/^\^\(\?!.*?\$\)/, "^")
-  if (!properties) return rest
-  const isRecord = Object.keys(properties).length === 0 && additionalProperties !== false
-  if (isRecord) return { ...rest, properties, additionalProperties }
-  const fields = Object.entries<JsonSchema>(properties)
-    .filter(([, field]) => !takesAnything(field))
-    .map(([name, field]) => {
-      const strict = strictOutput(field)
-      return [name, required.includes(name) ? strict : { anyOf: [strict, { type: "null" }] }]
-    })
-  return {
-    ...rest,
-    properties: Object.fromEntries(fields),
-    required: fields.map(([name]) => name),
-    additionalProperties: false,
-  }
-}
-
-function takesAnything(schema: JsonSchema): boolean {
-  if (schema.type === "array") return takesAnything(schema.items)
-  return !schema.type && !schema.anyOf && !schema.oneOf && !schema.enum
-}
-
-/** A copy without null fields: in a strict output, null is how a model leaves an optional field out. */
-export function stripNulls<Value>(value: Value): Value {
-  if (Array.isArray(value)) return value.map(stripNulls) as Value
-  if (typeof value !== "object" || value === null) return value
-  const kept = Object.entries(value).filter(([, field]) => field !== null)
-  return Object.fromEntries(kept.map(([name, field]) => [name, stripNulls(field)])) as Value
 }

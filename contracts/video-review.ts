@@ -1,7 +1,7 @@
 // The open notes file beside a user's own project or video. Any tool may read and answer it, so every object keeps the
 // fields that it does not declare.
 import * as z from "zod"
-import { toJsonSchema } from "./storyboard.ts"
+import { toJsonSchema } from "./json-schema.ts"
 
 export const VIDEO_REVIEW_SPEC = "video-review/0.1"
 

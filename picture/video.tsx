@@ -1,4 +1,5 @@
 import { getTimelineSegments } from "../contracts/compile-transitions.ts"
+import { contentLength, filmLength as framesOf } from "../contracts/film-length.ts"
 import type { VideoProject } from "../contracts/project.ts"
 import { AbsoluteFill, Audio, Sequence, staticFile } from "../engine/timeline/index.ts"
 import { BrandOutro } from "./brand/brand-outro.tsx"
@@ -35,15 +36,9 @@ export function Video({ project }: { project: VideoProject }) {
   )
 }
 
-type Lengths = Pick<VideoProject, "scenes" | "timeline" | "brandOutro">
-
-const contentLength = ({ scenes, timeline }: Lengths) =>
-  timeline?.contentDurationInFrames ?? scenes.reduce((sum, scene) => sum + scene.durationInFrames, 0)
-
-/** The film's length in frames; transitions may have made it shorter than its scenes together. */
-export function filmLength(project: Lengths): number {
-  const { timeline, brandOutro } = project
-  return Math.max(1, timeline?.totalDurationInFrames ?? contentLength(project) + (brandOutro?.durationInFrames ?? 0))
+/** The film's length in frames; a composition has one at least. */
+export function filmLength(project: Parameters<typeof framesOf>[0]): number {
+  return Math.max(1, framesOf(project))
 }
 
 /**

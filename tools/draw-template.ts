@@ -3,6 +3,7 @@ import { cp, mkdir, mkdtemp, readFile, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { basename, extname, join, resolve } from "node:path"
 import { parseArgs } from "node:util"
+import { ASPECT_SIZES } from "../contracts/settings.ts"
 import { bundle } from "../engine/bundle/index.ts"
 import { openBrowser, renderStill } from "../engine/render/index.ts"
 import { openBundleStore } from "../service/scenes/bundle-store.ts"
@@ -24,11 +25,7 @@ const USAGE = `usage: node tools/run.mjs draw-template <id or file.tsx> [options
   --height N         height of each picture on the sheet (default 450)
   --out FILE         (default /tmp/draw-<id>.png)`
 
-const FORMATS: Record<string, [width: number, height: number]> = {
-  "16:9": [1920, 1080],
-  "1:1": [1080, 1080],
-  "9:16": [1080, 1920],
-}
+const FORMATS: Record<string, readonly [width: number, height: number]> = ASPECT_SIZES
 const THEMES: Record<string, string> = {
   dark: '{"background":"#0C1420","accent":"#C9F65A","text":"#F5F4EC","muted":"#93A1B0"}',
   light: '{"background":"#F4F0E6","accent":"#C4452D","text":"#20252B","muted":"#7C8288"}',
@@ -37,24 +34,24 @@ const NARRATION = "先看清问题是什么。再把它拆成三步。最后一�
 const FPS = 30
 const GAP = 12
 
+type CompiledModule = Parameters<typeof buildSceneCodeProjection>[2]
+
+const OPTIONS = {
+  props: { type: "string", default: "{}" },
+  "props-file": { type: "string" },
+  narration: { type: "string", default: NARRATION },
+  seconds: { type: "string", default: "6" },
+  at: { type: "string", default: "0.1,0.5,0.9" },
+  asset: { type: "string", multiple: true, default: [] as string[] },
+  theme: { type: "string", default: "dark" },
+  formats: { type: "string", default: "16:9,1:1,9:16" },
+  height: { type: "string", default: "450" },
+  out: { type: "string" },
+  help: { type: "boolean" },
+} as const
+
 export async function main(args: string[]): Promise<number> {
-  const { values, positionals } = parseArgs({
-    args,
-    allowPositionals: true,
-    options: {
-      props: { type: "string", default: "{}" },
-      "props-file": { type: "string" },
-      narration: { type: "string", default: NARRATION },
-      seconds: { type: "string", default: "6" },
-      at: { type: "string", default: "0.1,0.5,0.9" },
-      asset: { type: "string", multiple: true, default: [] },
-      theme: { type: "string", default: "dark" },
-      formats: { type: "string", default: Object.keys(FORMATS).join(",") },
-      height: { type: "string", default: "450" },
-      out: { type: "string" },
-      help: { type: "boolean" },
-    },
-  })
+  const { values, positionals } = parseArgs({ args, allowPositionals: true, options: OPTIONS })
   const [name] = positionals
   if (values.help || !name) {
     console.log(USAGE)
@@ -63,59 +60,38 @@ export async function main(args: string[]): Promise<number> {
 
   const module = basename(name, ".tsx")
   const file = name.endsWith(".tsx") ? resolve(name) : join(appDir(), "templates", "scenes", `${name}.tsx`)
-  const frames = Math.round(Number(values.seconds) * FPS)
-  const moments = values.at.split(",").map(at => momentFrame(at, frames))
-  const sizes = values.formats.split(",").map(format => FORMATS[format])
   const height = Number(values.height)
   const folder = await mkdtemp(join(tmpdir(), "draw-template-"))
   const browser = await openBrowser()
   try {
     const publicDir = join(folder, "public")
     const store = await openBundleStore(publicDir, "drawn")
-    const compiled = await store.compile({
-      name: module,
-      fileName: basename(file),
-      source: await readFile(file, "utf8"),
-    })
+    const source = await readFile(file, "utf8")
+    const compiled = await store.compile({ name: module, fileName: basename(file), source })
     if ("diagnostics" in compiled) {
-      for (const { line, message, hint } of compiled.diagnostics)
+      for (const { line, message, hint } of compiled.diagnostics) {
         console.error(`${file}:${line ?? 1} ${message} ${hint}`)
+      }
       return 1
     }
 
     const sceneMedia = await copyAssets(values.asset, publicDir)
-    const site = join(folder, "site")
-    await bundle({ root: appDir(), entry: "tools/draw-template-page.tsx", publicDir, outDir: site })
+    const serveUrl = join(folder, "site")
+    await bundle({ root: appDir(), entry: "tools/draw-template-page.tsx", publicDir, outDir: serveUrl })
 
+    const frames = Math.round(Number(values.seconds) * FPS)
     const props = JSON.parse(values["props-file"] ? await readFile(values["props-file"], "utf8") : values.props)
-    const scene = {
-      id: "drawn",
-      type: "keypoints",
-      title: module,
-      component: { id: "scene.code", params: { module, props } },
-      sentences: sceneSentences(values.narration),
-      durationInFrames: frames,
-      audioSrc: "",
-      captions: [],
-    }
     const theme = JSON.parse(THEMES[values.theme] ?? values.theme)
-    const drawings = sizes.flatMap(([width, full]) => {
-      const project: any = { title: module, fps: FPS, width, height: full, presenter: false, theme, sceneMedia }
-      const code = buildSceneCodeProjection(scene as any, project, compiled.bundle)
-      const composition = {
-        id: "DrawnScene",
-        width,
-        height: full,
-        fps: FPS,
-        durationInFrames: frames,
-        props: { project: { ...project, scenes: [{ ...scene, code }], music: { src: "", volume: 0 } } },
-      }
-      return moments.map((frame, row) => ({
-        composition,
-        frame,
-        row,
-        output: join(folder, `${width}x${full}-${row}.png`),
-      }))
+    const scene = sceneOf(module, props, values.narration, frames)
+    const moments = values.at.split(",").map(at => momentFrame(at, frames))
+    const drawings = values.formats.split(",").flatMap(format => {
+      const [width, full] = FORMATS[format]
+      const project = { title: module, fps: FPS, width, height: full, presenter: false, theme, sceneMedia }
+      const composition = compositionOf(project, scene, compiled.bundle)
+      return moments.map((frame, row) => {
+        const output = join(folder, `${width}x${full}-${row}.png`)
+        return { composition, frame, row, output }
+      })
     })
     await Promise.all(
       drawings.map(({ composition, frame, output }) =>
@@ -124,7 +100,7 @@ export async function main(args: string[]): Promise<number> {
           frame,
           output,
           scale: height / composition.height,
-          serveUrl: site,
+          serveUrl,
           browser,
           onBrowserLog: ({ type, text }) => type === "error" && console.error(text),
         }),
@@ -138,6 +114,32 @@ export async function main(args: string[]): Promise<number> {
   } finally {
     await browser.close({ silent: true })
     await rm(folder, { recursive: true, force: true })
+  }
+}
+
+function sceneOf(module: string, props: unknown, narration: string, durationInFrames: number) {
+  return {
+    id: "drawn",
+    type: "keypoints",
+    title: module,
+    component: { id: "scene.code", params: { module, props } },
+    sentences: sceneSentences(narration),
+    durationInFrames,
+    audioSrc: "",
+    captions: [],
+  }
+}
+
+function compositionOf(project: any, scene: ReturnType<typeof sceneOf>, compiled: CompiledModule) {
+  const { width, height, fps } = project
+  const code = buildSceneCodeProjection(scene as any, project, compiled)
+  return {
+    id: "DrawnScene",
+    width,
+    height,
+    fps,
+    durationInFrames: scene.durationInFrames,
+    props: { project: { ...project, scenes: [{ ...scene, code }], music: { src: "", volume: 0 } } },
   }
 }
 

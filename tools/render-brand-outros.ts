@@ -170,15 +170,11 @@ const isRibbon5 = ({ id, version }: Variant) => id === "ribbon" && version === 5
 export async function addMusic(video: string, { file, gainDb }: Pick<Music, "file" | "gainDb">, seconds: number) {
   const mixed = `${video}.music.mp4`
   const filter = `aresample=48000,volume=${gainDb}dB,apad=whole_dur=${seconds},atrim=duration=${seconds}`
+  const inputs = ["-v", "error", "-y", "-i", video, "-i", file]
   const streams = ["-map", "0:v:0", "-map", "1:a:0", "-c:v", "copy", "-af", filter]
   const sound = ["-c:a", "aac", "-b:a", "256k", "-ar", "48000", "-ac", "2"]
   try {
-    await run("ffmpeg", [
-      ...["-v", "error", "-y", "-i", video, "-i", file],
-      ...streams,
-      ...sound,
-      ...["-movflags", "+faststart", mixed],
-    ])
+    await run("ffmpeg", [...inputs, ...streams, ...sound, "-movflags", "+faststart", mixed])
     await rename(mixed, video)
   } finally {
     await rm(mixed, { force: true })

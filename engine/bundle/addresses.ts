@@ -1,12 +1,11 @@
 import { relative, resolve } from "node:path"
 import type { Loader, Plugin } from "esbuild"
 
-const FILES = [
-  ...["png", "jpg", "jpeg", "gif", "webp", "avif", "svg", "ico"],
-  ...["woff", "woff2", "ttf", "otf"],
-  ...["mp3", "wav", "m4a", "aac", "ogg", "opus", "flac", "mp4", "m4v", "mov", "webm"],
-  ...["glb", "gltf", "hdr", "exr", "bin", "wasm"],
-]
+const PICTURES = ["png", "jpg", "jpeg", "gif", "webp", "avif", "svg", "ico"]
+const FONTS = ["woff", "woff2", "ttf", "otf"]
+const MEDIA = ["mp3", "wav", "m4a", "aac", "ogg", "opus", "flac", "mp4", "m4v", "mov", "webm"]
+const DATA = ["glb", "gltf", "hdr", "exr", "bin", "wasm"]
+const FILES = [...PICTURES, ...FONTS, ...MEDIA, ...DATA]
 
 /** What style sheets name, and what modules import as an address. */
 export const FILE_LOADERS: Record<string, Loader> = Object.fromEntries(FILES.map(name => [`.${name}`, "file"]))

@@ -1,12 +1,12 @@
 import assert from "node:assert/strict"
 import { cp, mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { createServer } from "node:http"
-import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
 import { openBrowser } from "../render/browser.ts"
 import { openFilmPage } from "../render/film-page.ts"
+import { listen } from "../render/local-server.ts"
 import type { BrowserLog } from "../render/types.ts"
 import { bundle } from "./index.ts"
 
@@ -46,7 +46,7 @@ test("the page works below a path, without inline scripts and under a strict pol
     assert.deepEqual(logs, [])
   } finally {
     await browser.close()
-    site.close()
+    await site.close()
   }
 })
 
@@ -94,15 +94,11 @@ async function serveStrictly(outDir: string) {
     const path = decodeURIComponent(request.url!).replace(/^\/token\//, "")
     const inline = /^inline-(\d+)\.js$/.exec(path)
     const type = { js: "text/javascript", css: "text/css", svg: "image/svg+xml" }[path.split(".").pop()!] ?? "text/html"
-    const body =
-      path === "" ? index : inline ? scripts[Number(inline[1])] : await readFile(join(outDir, path)).catch(() => null)
+    const file = () => readFile(join(outDir, path)).catch(() => null)
+    const script = inline && scripts[Number(inline[1])]
+    const body = path === "" ? index : (script ?? (await file()))
     response.writeHead(body === null ? 404 : 200, { "content-type": type, "content-security-policy": POLICY }).end(body)
   })
-  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
-  const { port } = server.address() as AddressInfo
-  const close = () => {
-    server.close()
-    server.closeAllConnections()
-  }
+  const { port, close } = await listen(server)
   return { url: `http://127.0.0.1:${port}/token/`, close }
 }

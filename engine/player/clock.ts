@@ -21,6 +21,19 @@ export function createClock() {
   let first: { heard: number; at: number } | undefined
   let moves = false
 
+  /** Where the film is when the page's own time says `next`. */
+  function follow(next: number, now: number, speed: number, heard: Heard): number {
+    if (heard === null) return position
+    if (heard === undefined) return next
+
+    first ??= { heard, at: now }
+    moves ||= heard !== first.heard
+    // A sound takes a moment to come out of the device; the picture begins with it.
+    if (!moves) return now - first.at < PATIENCE ? position : next
+    const distance = heard - next
+    return Math.abs(distance) > JUMP * speed ? heard : next + distance * PULL
+  }
+
   return {
     start(frame: number, now: number) {
       position = frame
@@ -31,17 +44,10 @@ export function createClock() {
 
     /** `speed` in frames a millisecond. */
     step(now: number, speed: number, heard: Heard): number {
-      const passed = (now - steppedAt) * speed
+      const next = position + (now - steppedAt) * speed
       steppedAt = now
-      if (heard === null) return position
-      if (heard === undefined) return (position += passed)
-
-      first ??= { heard, at: now }
-      moves ||= heard !== first.heard
-      // A sound takes a moment to come out of the device; the picture begins with it.
-      if (!moves) return now - first.at < PATIENCE ? position : (position += passed)
-      const distance = heard - (position + passed)
-      return (position = Math.abs(distance) > JUMP * speed ? heard : position + passed + distance * PULL)
+      position = follow(next, now, speed, heard)
+      return position
     },
   }
 }

@@ -84,9 +84,25 @@ export function Player(props: PlayerProps) {
   return (
     <div ref={container} className={`sorvane-player ${props.className ?? ""}`} style={{ ...size, ...props.style }}>
       <div className="sorvane-player-picture" onClick={onClick} onDoubleClick={onDoubleClick}>
-        <Film {...{ component, config, playback, playbackRate, media, onError }} />
+        <Film
+          component={component}
+          config={config}
+          playback={playback}
+          playbackRate={playbackRate}
+          media={media}
+          onError={onError}
+        />
       </div>
-      {controls && <Controls {...{ props, playback, live, fullscreen, toggle, container }} />}
+      {controls && (
+        <Controls
+          props={props}
+          playback={playback}
+          live={live}
+          fullscreen={fullscreen}
+          toggle={toggle}
+          container={container}
+        />
+      )}
     </div>
   )
 }

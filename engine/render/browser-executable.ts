@@ -16,6 +16,7 @@ const WINDOWS_PROGRAMS = ["PROGRAMFILES", "PROGRAMFILES(X86)", "LOCALAPPDATA"].f
   const folder = process.env[name]
   return folder ? [join(folder, "Google/Chrome/Application/chrome.exe")] : []
 })
+const OTHER_PROGRAMS: Partial<Record<NodeJS.Platform, string[]>> = { darwin: MAC_PROGRAMS, win32: WINDOWS_PROGRAMS }
 
 /** The headless shell draws fastest, so it comes first wherever it lies. */
 export function findBrowser(): string | null {
@@ -23,8 +24,15 @@ export function findBrowser(): string | null {
   const path = (process.env.PATH ?? "").split(delimiter).filter(Boolean)
   const folders = process.platform === "linux" ? [...path, ...LINUX_FOLDERS] : path
   const below = (names: string[]) => folders.flatMap(folder => names.map(name => join(folder, name + suffix)))
-  const others = process.platform === "darwin" ? MAC_PROGRAMS : process.platform === "win32" ? WINDOWS_PROGRAMS : []
-  return [...below(SHELLS), ...below(BROWSERS), ...others].find(isProgram) ?? null
+  const elsewhere = OTHER_PROGRAMS[process.platform] ?? []
+  return [...below(SHELLS), ...below(BROWSERS), ...elsewhere].find(isProgram) ?? null
+}
+
+/** The browser that a caller names, else the installed one. */
+export function chooseBrowser(named: string | null | undefined): string {
+  const executable = named || findBrowser()
+  if (!executable) throw new Error("No Chromium found. Install chromium-headless-shell or chromium.")
+  return executable
 }
 
 export function isHeadlessShell(executable: string): boolean {

@@ -46,11 +46,10 @@ const SOFTWARE_GL = [
 const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024
 
 export function browserFlags(executable: string, options: BrowserOptions, size: Viewport, profile: string): string[] {
-  const gl = options.chromiumOptions?.gl
   return [
     ...ALWAYS,
     ...(options.beginFrameControl ? BEGIN_FRAMES : UNLIMITED),
-    ...(gl === "angle" ? SOFTWARE_GL : gl ? [`--use-gl=${gl}`] : []),
+    ...glFlags(options.chromiumOptions?.gl),
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
     ...(isHeadlessShell(executable) ? [] : ["--headless=new"]),
     ...(hasSharedMemory() ? [] : ["--disable-dev-shm-usage"]),
@@ -59,6 +58,11 @@ export function browserFlags(executable: string, options: BrowserOptions, size: 
     "--remote-debugging-pipe",
     "about:blank",
   ]
+}
+
+function glFlags(gl: string | null | undefined): string[] {
+  if (!gl) return []
+  return gl === "angle" ? SOFTWARE_GL : [`--use-gl=${gl}`]
 }
 
 /** Containers often have 64 MB, with which large pages crash. */

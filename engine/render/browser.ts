@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process"
 import { rmSync } from "node:fs"
 import { rm } from "node:fs/promises"
 import type { Readable, Writable } from "node:stream"
-import { findBrowser, isHeadlessShell } from "./browser-executable.ts"
+import { chooseBrowser, isHeadlessShell } from "./browser-executable.ts"
 import { browserFlags } from "./browser-flags.ts"
 import { connectCdp } from "./cdp.ts"
 import { pipeTransport } from "./pipe-transport.ts"
@@ -18,8 +18,7 @@ const SIZE = { width: 1280, height: 720 }
 /** Starts the installed headless browser with a profile of its own. */
 export async function openBrowser(kind: "chrome" = "chrome", options: BrowserOptions = {}): Promise<RenderBrowser> {
   if (kind !== "chrome") throw new Error(`Unknown kind of browser: ${kind}`)
-  const executable = options.browserExecutable || findBrowser()
-  if (!executable) throw new Error("No Chromium found. Install chromium-headless-shell or chromium.")
+  const executable = chooseBrowser(options.browserExecutable)
   if (options.beginFrameControl && !isHeadlessShell(executable)) {
     throw new Error(`Only the headless shell draws frame by frame, not ${executable}`)
   }

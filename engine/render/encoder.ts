@@ -1,6 +1,5 @@
-import { spawn } from "node:child_process"
-import { join } from "node:path"
 import type { PictureForm } from "./capture/capture.ts"
+import { LOUD, runFfmpeg } from "./ffmpeg.ts"
 
 export type VideoSettings = {
   /** 18 unless given; 0 keeps every pixel. */
@@ -34,9 +33,6 @@ export type Encoder = {
   end(): Promise<void>
 }
 
-/** Without the second, ffmpeg calls it a success when the disk was full at the end. */
-export const LOUD = ["-v", "error", "-xerror"]
-
 export function openEncoder(options: EncoderOptions): Encoder {
   const args = encoderArgs(options)
   const ffmpeg = runFfmpeg(options.ffmpegOverride?.({ type: "stitcher", args }) ?? args, options)
@@ -63,52 +59,18 @@ function encoderArgs({ fps, skipped, keyFrames = [], ...options }: EncoderOption
   const offset = skipped / fps
   // A piece begins with one anyway. Those before it would be made up for, one with each of its frames.
   const forced = keyFrames.filter(frame => frame > skipped).sort((a, b) => a - b)
-  return [
-    ...[...LOUD, "-y", "-itsoffset", seconds(offset), "-framerate", String(fps), ...form.input, "-i", "pipe:0"],
-    ...(form.converted ? [] : ["-vf", `scale=out_color_matrix=bt709:out_range=${range}:flags=bilinear`]),
-    ...["-pix_fmt", pixelFormat],
-    ...["-c:v", "libx264", "-preset", options.x264Preset ?? "veryfast", "-threads", String(options.threads)],
-    ...(options.videoBitrate ? ["-b:v", options.videoBitrate] : ["-crf", String(options.crf ?? 18)]),
-    ...["-colorspace", "bt709", "-color_primaries", "bt709", "-color_trc", "bt709", "-color_range", range],
-    // A little early: some versions round to the nearest frame, others take the first one that isn't earlier.
-    ...(forced.length
-      ? ["-forced-idr", "1", "-force_key_frames", forced.map(frame => seconds((frame - 0.25) / fps)).join()]
-      : []),
-    ...["-output_ts_offset", seconds(-offset), "-f", "nut", options.output],
-  ]
+  // A little early: some versions round to the nearest frame, others take the first one that isn't earlier.
+  const moments = forced.map(frame => seconds((frame - 0.25) / fps)).join()
+
+  const input = ["-itsoffset", seconds(offset), "-framerate", String(fps), ...form.input, "-i", "pipe:0"]
+  const scale = form.converted ? [] : ["-vf", `scale=out_color_matrix=bt709:out_range=${range}:flags=bilinear`]
+  const codec = ["-c:v", "libx264", "-preset", options.x264Preset ?? "veryfast", "-threads", String(options.threads)]
+  const quality = options.videoBitrate ? ["-b:v", options.videoBitrate] : ["-crf", String(options.crf ?? 18)]
+  const colours = ["-colorspace", "bt709", "-color_primaries", "bt709", "-color_trc", "bt709", "-color_range", range]
+  const keys = moments ? ["-forced-idr", "1", "-force_key_frames", moments] : []
+  const output = ["-output_ts_offset", seconds(-offset), "-f", "nut", options.output]
+  const encoding = ["-pix_fmt", pixelFormat, ...codec, ...quality, ...colours, ...keys]
+  return [...LOUD, "-y", ...input, ...scale, ...encoding, ...output]
 }
 
 const seconds = (value: number) => value.toFixed(6)
-
-export type Ffmpeg = { stdin: NodeJS.WritableStream; done: Promise<void> }
-
-/** Fails with ffmpeg's own words; ends it when the signal aborts. */
-export function runFfmpeg(
-  args: string[],
-  { binariesDirectory, signal }: { binariesDirectory?: string | null; signal: AbortSignal },
-): Ffmpeg {
-  const program = binariesDirectory ? join(binariesDirectory, "ffmpeg") : "ffmpeg"
-  const child = spawn(program, args, { stdio: ["pipe", "ignore", "pipe"] })
-  const kill = () => void child.kill("SIGKILL")
-  signal.addEventListener("abort", kill, { once: true })
-  process.on("exit", kill)
-  let words = ""
-  child.stderr.on("data", data => {
-    words = (words + data).slice(-2000)
-  })
-  // What a broken pipe means is known from the end of the process.
-  child.stdin.on("error", () => {})
-  const done = new Promise<void>((resolve, reject) => {
-    child.once("error", error => reject(new Error(`ffmpeg could not be started: ${error.message}`)))
-    child.once("close", (code, killer) => {
-      if (signal.aborted) reject(signal.reason)
-      else if (code === 0) resolve()
-      else reject(new Error(`ffmpeg ended with ${killer ?? `code ${code}`}: ${words.trim() || "it gave no reason"}`))
-    })
-  }).finally(() => {
-    signal.removeEventListener("abort", kill)
-    process.off("exit", kill)
-  })
-  done.catch(() => {})
-  return { stdin: child.stdin, done }
-}

@@ -1,11 +1,10 @@
 import { openBrowser } from "./browser.ts"
-import { findBrowser } from "./browser-executable.ts"
+import { chooseBrowser } from "./browser-executable.ts"
 import type { BrowserOptions } from "./types.ts"
 
 /** Tells whether the installed browser starts. Nothing is ever downloaded. */
 export async function ensureBrowser(options: BrowserOptions = {}): Promise<{ path: string; version: string }> {
-  const path = options.browserExecutable || findBrowser()
-  if (!path) throw new Error("No Chromium found. Install chromium-headless-shell or chromium.")
+  const path = chooseBrowser(options.browserExecutable)
   const browser = await openBrowser("chrome", { ...options, browserExecutable: path })
   try {
     const { product } = await browser.send("Browser.getVersion")

@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
-import { join } from "node:path"
+import { ffmpegProgram } from "./ffmpeg.ts"
+import { type LocalServer, listen } from "./local-server.ts"
 
 /** Times are fractions: a little after its beginning, a picture is surely there. */
 const INSIDE = 0.002
@@ -15,19 +16,11 @@ type ProxyOptions = {
  * Pictures out of videos that the browser itself cannot play: GET /frame?src=…&seconds=… answers a PNG.
  * Render pages reach it as http://localhost:port, which their policy names for images.
  */
-export async function openFrameProxy(port: number, options: ProxyOptions): Promise<{ close(): Promise<void> }> {
-  const server = createServer((request, response) => answer(request, response, options))
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject)
-    server.listen(port, "127.0.0.1", resolve)
-  })
-  return {
-    close: () =>
-      new Promise(resolve => {
-        server.close(() => resolve())
-        server.closeAllConnections()
-      }),
-  }
+export function openFrameProxy(port: number, options: ProxyOptions): Promise<LocalServer> {
+  return listen(
+    createServer((request, response) => answer(request, response, options)),
+    { port },
+  )
 }
 
 function answer(request: IncomingMessage, response: ServerResponse, { serveUrl, binariesDirectory }: ProxyOptions) {
@@ -37,14 +30,15 @@ function answer(request: IncomingMessage, response: ServerResponse, { serveUrl, 
   if (request.method !== "GET" || pathname !== "/frame" || !(seconds >= 0)) return void response.writeHead(400).end()
   if (!source || !isBelow(source, new URL(".", serveUrl))) return void response.writeHead(403).end()
 
-  const program = binariesDirectory ? join(binariesDirectory, "ffmpeg") : "ffmpeg"
   const moment = (seconds + INSIDE).toFixed(3)
   // Nothing a medium refers to is fetched on its behalf, only the medium.
   const input = ["-protocol_whitelist", "http,tcp", "-noaccurate_seek", "-ss", moment, "-copyts", "-i", source.href]
   // The picture that stands at this moment, which may have begun long before; beyond the end, the last one.
   const filter = `tpad=stop=-1:stop_mode=clone,fps=fps=1000:start_time=${moment}:round=up`
   const picture = ["-vf", filter, "-frames:v", "1", "-c:v", "png", "-compression_level", "1", "-f", "image2pipe", "-"]
-  const child = spawn(program, ["-v", "error", ...input, ...picture], { stdio: ["ignore", "pipe", "ignore"] })
+  const child = spawn(ffmpegProgram(binariesDirectory), ["-v", "error", ...input, ...picture], {
+    stdio: ["ignore", "pipe", "ignore"],
+  })
   const parts: Buffer[] = []
   child.stdout.on("data", part => parts.push(part))
   child.on("error", () => response.writeHead(500).end())

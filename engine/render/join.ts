@@ -1,5 +1,5 @@
 import { writeFile } from "node:fs/promises"
-import { LOUD, runFfmpeg } from "./encoder.ts"
+import { LOUD, runFfmpeg } from "./ffmpeg.ts"
 import { writeWhole } from "./write-whole.ts"
 
 const AUDIO_CODECS: Record<string, string[]> = {

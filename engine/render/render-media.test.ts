@@ -38,10 +38,8 @@ before(async () => {
   const clip = ["-f", "lavfi", "-i", "testsrc=s=64x64:r=30:d=2", "-pix_fmt", "yuv420p", join(publicDir, "clip.mp4")]
   execFileSync("ffmpeg", ["-v", "error", ...clip])
   const greys = "color=black:s=320x180:r=30:d=1,format=yuv422p10le,geq=lum='100+N*100':cb=512:cr=512"
-  execFileSync("ffmpeg", [
-    ...["-v", "error", "-f", "lavfi", "-i", greys],
-    ...["-c:v", "prores_ks", join(publicDir, "foreign.mov")],
-  ])
+  const foreign = ["-f", "lavfi", "-i", greys, "-c:v", "prores_ks", join(publicDir, "foreign.mov")]
+  execFileSync("ffmpeg", ["-v", "error", ...foreign])
   writeTone(join(publicDir, "low.wav"), 220)
   writeTone(join(publicDir, "high.wav"), 660)
   await bundle({ root: ".", entry: "engine/render/example/media.page.tsx", publicDir, outDir: serveUrl })
@@ -121,7 +119,9 @@ async function packetsOf(file: string) {
 test("every frame is the same to the pixel, however many pages draw and whichever frame comes first", async () => {
   const reports: number[] = []
   const one = await render("everything", "one.mp4", {
-    ...{ crf: 0, concurrency: 1, muted: true },
+    crf: 0,
+    concurrency: 1,
+    muted: true,
     onStart: ({ frameCount }) => reports.push(frameCount),
     onProgress: ({ renderedFrames }) => reports.push(renderedFrames),
   })
@@ -290,7 +290,9 @@ test("what goes wrong ends the render soon, says what happened and leaves nothin
     const own = await openBrowser("chrome", { chromiumOptions })
     const start = performance.now()
     const call = render("faults", "never.mp4", {
-      ...{ browser: own, concurrency: 2, timeoutInMilliseconds: 1500 },
+      browser: own,
+      concurrency: 2,
+      timeoutInMilliseconds: 1500,
       ...optionsFor(own),
     })
     try {

@@ -1,6 +1,6 @@
 import { writeFile } from "node:fs/promises"
 import { resolve } from "node:path"
-import type { CompositionRecord } from "../timeline/film-page.ts"
+import type { Composition } from "./draw-film.ts"
 import { openFilmPage } from "./film-page.ts"
 import { renderCall } from "./render-call.ts"
 import { type ImageFormat, takePicture } from "./take-picture.ts"
@@ -8,7 +8,7 @@ import type { RenderCallOptions, RenderPage } from "./types.ts"
 import { writeWhole } from "./write-whole.ts"
 
 export type RenderStillsOptions = RenderCallOptions & {
-  composition: Omit<CompositionRecord, "props" | "defaultProps"> & Partial<CompositionRecord>
+  composition: Composition
   imageFormat?: ImageFormat
   jpegQuality?: number
   /** The picture's size is that of the composition times this, rounded. */

@@ -1,8 +1,8 @@
 import { createReadStream } from "node:fs"
 import { stat } from "node:fs/promises"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
-import type { AddressInfo } from "node:net"
 import { extname, join, resolve, sep } from "node:path"
+import { listen } from "./local-server.ts"
 
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -51,18 +51,8 @@ export async function serveFolder(folder: string): Promise<Site> {
       response.end()
     })
   })
-  await new Promise<void>((done, reject) => {
-    server.once("error", reject)
-    server.listen(0, "127.0.0.1", done)
-  })
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
-    close: () =>
-      new Promise(done => {
-        server.close(() => done())
-        server.closeAllConnections()
-      }),
-  }
+  const { port, close } = await listen(server)
+  return { url: `http://127.0.0.1:${port}/`, close }
 }
 
 async function answer(root: string, request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -9,21 +9,17 @@ import { pipeline } from "node:stream/promises"
 import { fileURLToPath } from "node:url"
 import { type PcmPlace, pcmPlace, SAMPLE_RATE } from "./sound-wav.ts"
 
-/** Answers what an address holds, in place of an ordinary request. */
-export type SoundLoader = (address: string, signal: AbortSignal) => Promise<AsyncIterable<Uint8Array>>
-
 export type SoundSource = PcmPlace & { file: FileHandle; path: string }
 
 export type SourceOptions = {
   folder: string
   ffmpeg: string
   signal: AbortSignal
-  load?: SoundLoader
   /** How much of a medium is heard, in seconds from its beginning; the rest is not decoded. */
   heard(src: string): number
 }
 
-export function soundSources({ folder, ffmpeg, signal, load = request, heard }: SourceOptions) {
+export function soundSources({ folder, ffmpeg, signal, heard }: SourceOptions) {
   const jobs = new Map<string, Promise<SoundSource | undefined>>()
   const files: FileHandle[] = []
   let names = 0
@@ -33,8 +29,8 @@ export function soundSources({ folder, ffmpeg, signal, load = request, heard }: 
   /** Nothing for a medium without a sound track. */
   function source(src: string, playbackRate: number): Promise<SoundSource | undefined> {
     const key = `${playbackRate} ${src}`
-    let job = jobs.get(key)
-    if (!job) jobs.set(key, (job = playbackRate === 1 ? inTurn(() => decode(src)) : stretch(src, playbackRate)))
+    const job = jobs.get(key) ?? (playbackRate === 1 ? inTurn(() => decode(src)) : stretch(src, playbackRate))
+    jobs.set(key, job)
     return job
   }
 
@@ -59,7 +55,7 @@ export function soundSources({ folder, ffmpeg, signal, load = request, heard }: 
 
   async function download(src: string) {
     const path = fresh()
-    await pipeline(await load(src, signal), createWriteStream(path), { signal })
+    await pipeline(await request(src, signal), createWriteStream(path), { signal })
     return path
   }
 
@@ -163,16 +159,11 @@ function run(ffmpeg: string, args: string[], signal: AbortSignal) {
       if (signal.aborted) reject(signal.reason)
       else if (code === 0) resolve(said)
       else if (/does not contain any stream/i.test(said)) reject(new NoSoundTrack())
-      else
-        reject(
-          new Error(
-            said
-              .trim()
-              .split("\n")
-              .at(-1)
-              ?.replace(/^file:\S+: /, "") || `the decoder ended with ${code}`,
-          ),
-        )
+      else reject(new Error(lastLine(said).replace(/^file:\S+: /, "") || `the decoder ended with ${code}`))
     })
   })
+}
+
+function lastLine(text: string): string {
+  return text.trim().split("\n").at(-1)!
 }

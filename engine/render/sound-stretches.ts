@@ -24,7 +24,8 @@ export function soundStretches(frames: SoundUse[][], fps: number, first = 0): So
       let stretch = open.get(sound.key)
       if (!stretch || !goesOn(stretch, sound, fps)) {
         const { src, playbackRate, seconds } = sound
-        stretches.push((stretch = { src, playbackRate, seconds, frame: first + index, volumes: [] }))
+        stretch = { src, playbackRate, seconds, frame: first + index, volumes: [] }
+        stretches.push(stretch)
       }
       open.delete(sound.key)
       next.set(sound.key, stretch)

@@ -15,6 +15,8 @@ const file = (name: string) => join(folder, name)
 const requests: string[] = []
 const server = createServer((request, response) => {
   requests.push(request.url!)
+  // Begins to answer and never ends.
+  if (request.url === "/stuck.wav") return void response.write(readFileSync(file("long.wav")).subarray(0, 1000))
   try {
     response.end(readFileSync(file(request.url!.slice(1))))
   } catch {
@@ -181,13 +183,8 @@ test("a cancelled mix ends at once and leaves nothing", async () => {
   const temporary = () => readdirSync(tmpdir()).filter(name => name.startsWith("sorvane-sound-"))
   const earlier = new Set(temporary())
   const output = file("cancelled.wav")
-  // The source never answers in full.
-  const load = async function* (_: string, signal: AbortSignal) {
-    yield readFileSync(file("long.wav")).subarray(0, 1000)
-    await new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)))
-  }
-  const frames = film(30, [{ src: `${base}long.wav`, from: 0, to: 30 }])
-  const mixing = mixSounds({ frames, fps: 30, output, signal: stop.signal, load: async (...args) => load(...args) })
+  const frames = film(30, [{ src: `${base}stuck.wav`, from: 0, to: 30 }])
+  const mixing = mixSounds({ frames, fps: 30, output, signal: stop.signal })
   setTimeout(() => stop.abort(new Error("cancelled")), 50)
   await assert.rejects(mixing, /cancelled/)
   assert.deepEqual(

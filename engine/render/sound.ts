@@ -2,11 +2,10 @@ import { mkdtemp, open, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { SoundUse } from "../timeline/film-page.ts"
-import { type SoundLoader, type SoundSource, soundSources } from "./sound-source.ts"
+import { ffmpegProgram } from "./ffmpeg.ts"
+import { type SoundSource, soundSources } from "./sound-source.ts"
 import { type SoundStretch, soundStretches } from "./sound-stretches.ts"
 import { HEADER_BYTES, SAMPLE_RATE, stereoHeader } from "./sound-wav.ts"
-
-export type { SoundLoader }
 
 export type MixOptions = {
   /** What is heard in each frame. */
@@ -18,7 +17,6 @@ export type MixOptions = {
   /** Where ffmpeg lies; else it is found on the PATH. */
   binariesDirectory?: string | null
   signal?: AbortSignal
-  load?: SoundLoader
 }
 
 const BLOCK = SAMPLE_RATE
@@ -26,7 +24,7 @@ const BLOCK = SAMPLE_RATE
 const RAMP = SAMPLE_RATE / 200
 
 /** Writes all sounds of a film, or of a part of it, as one 48 kHz stereo 16-bit WAV file. */
-export async function mixSounds({ frames, before, fps, output, binariesDirectory, signal, load }: MixOptions) {
+export async function mixSounds({ frames, before, fps, output, binariesDirectory, signal }: MixOptions) {
   signal?.throwIfAborted()
   const stop = new AbortController()
   const abort = () => stop.abort(signal!.reason)
@@ -34,8 +32,8 @@ export async function mixSounds({ frames, before, fps, output, binariesDirectory
 
   const stretches = before ? soundStretches([before, ...frames], fps, -1) : soundStretches(frames, fps)
   const folder = await mkdtemp(join(tmpdir(), "sorvane-sound-"))
-  const ffmpeg = binariesDirectory ? join(binariesDirectory, "ffmpeg") : "ffmpeg"
-  const sources = soundSources({ folder, ffmpeg, signal: stop.signal, load, heard: heardOf(stretches, fps) })
+  const ffmpeg = ffmpegProgram(binariesDirectory)
+  const sources = soundSources({ folder, ffmpeg, signal: stop.signal, heard: heardOf(stretches, fps) })
   try {
     const voices = await Promise.all(
       stretches.map(async stretch => voice(stretch, await sources.source(stretch.src, stretch.playbackRate), fps)),
@@ -90,7 +88,8 @@ const isThere = (voice: Voice | undefined): voice is Voice => !!voice && voice.e
 
 /** The order of adding decides a last bit: it must not depend on where a part of the film begins. */
 function inOrder(a: Voice, b: Voice) {
-  return a.name === b.name ? a.shift - b.shift : a.name < b.name ? -1 : 1
+  if (a.name === b.name) return a.shift - b.shift
+  return a.name < b.name ? -1 : 1
 }
 
 /** The first sample of a frame. */

@@ -44,6 +44,7 @@ export type RenderTransport = {
   shutdown?(): Promise<unknown>
   onmessage?: ((message: string) => void) | null
   onclose?: (() => void) | null
+  /** What the host of the browser counts for its own reports. */
   metrics?: Record<string, unknown>
 }
 

@@ -13,10 +13,10 @@ export function workerCount(
   frames: number,
   { width, height }: { width: number; height: number },
   concurrency?: number | string | null,
-  { cores = availableParallelism(), free = freeMemory() } = {},
 ): number {
+  const cores = availableParallelism()
   if (concurrency) return Math.min(frames, asked(concurrency, cores))
-  const memory = free / 2 / (LEAST_BYTES + width * height * BYTES_PER_PIXEL)
+  const memory = freeMemory() / 2 / (LEAST_BYTES + width * height * BYTES_PER_PIXEL)
   return Math.max(1, Math.floor(Math.min(cores / 2, memory, frames / LEAST_FRAMES)))
 }
 

@@ -1,5 +1,5 @@
-// The runtime that is compiled into every scene. It imports nothing, types included, and keeps no state that one
-// frame could leave to another. What authors see of it is index.d.ts.
+// The runtime that is compiled into every scene, from the text of this one file: so it imports nothing, types included.
+// It keeps no state that one frame could leave to another. What authors see of it is index.d.ts.
 
 type Draw = (context: CanvasRenderingContext2D, frame: number) => void
 type Easing = (t: number) => number

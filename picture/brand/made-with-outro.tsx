@@ -42,6 +42,8 @@ type Stage = {
   wordmark: { showEnglish: boolean; showChinese: boolean }
 }
 
+const STYLES: Record<MadeWithStyle, (stage: Stage) => ReactNode> = { still: Still, lamp: Lamp, line: Line }
+
 export function MadeWithOutro({
   showEnglish,
   showChinese,
@@ -49,7 +51,7 @@ export function MadeWithOutro({
 }: MadeWithOutroProps) {
   const frame = useCurrentFrame()
   const { width, height, fps } = useVideoConfig()
-  const Style = style === "lamp" ? Lamp : style === "line" ? Line : Still
+  const Style = STYLES[style] ?? Still
   return (
     <Style
       t={frame / fps}

@@ -1,4 +1,4 @@
-import { clamp } from "./particle-math.ts"
+import { clamp } from "../clamp.ts"
 
 /** 0 until `from`, 1 from `to` on, and a straight line between. */
 export const ramp = (t: number, from: number, to: number) => clamp((t - from) / (to - from))

@@ -9,7 +9,6 @@ export type Point3 = {
 
 export const TAU = 2 * Math.PI
 
-export const clamp = (value: number) => Math.min(1, Math.max(0, value))
 export const lerp = (a: number, b: number, t: number) => a + (b - a) * t
 
 /** 0 to 1, scattered, and the same for the same number. */

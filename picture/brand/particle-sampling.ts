@@ -1,4 +1,5 @@
 // Particles for filled shapes: one point in each cell of a grid, moved about in it by a hash so that no grid shows.
+import { clamp } from "../clamp.ts"
 
 export type CandidatePoint = {
   x: number
@@ -8,8 +9,6 @@ export type CandidatePoint = {
   /** Its place in that glyph's ink, 0 to 1. */
   glyphPosition: { x: number; y: number }
 }
-
-export const unitClamp = (value: number) => Math.min(1, Math.max(0, value))
 
 /** 0 to 1, the same for the same numbers. */
 function seededUnit(seed: number, index: number, axis: number): number {
@@ -77,8 +76,8 @@ export function sampleSvgPath(context: CanvasRenderingContext2D, sample: PathSam
       const y = Math.min(bottom, cell.y)
       if (!context.isPointInPath(path, x, y)) continue
       const glyphPosition = {
-        x: unitClamp((x - bounds.x) / bounds.width),
-        y: unitClamp((y - bounds.y) / bounds.height),
+        x: clamp((x - bounds.x) / bounds.width),
+        y: clamp((y - bounds.y) / bounds.height),
       }
       points.push({ x: left + x * unit, y: top + y * unit, sourceGlyphIndex, glyphPosition })
     }

@@ -1,8 +1,9 @@
 // Clouds of small dots that form a symbol, morph into another and drift. Every picture follows from its arguments alone.
 import { type VisualKind, visualKinds } from "../../contracts/visuals.ts"
+import { clamp } from "../clamp.ts"
 import { drawContour } from "./particle-contours.ts"
 import { DOT_MATRIX_FILLED_PATHS } from "./particle-glyphs.ts"
-import { clamp, halton, hash, lerp, type Point3, TAU } from "./particle-math.ts"
+import { halton, hash, lerp, type Point3, TAU } from "./particle-math.ts"
 import { symbolPoint } from "./particle-shapes.ts"
 
 export { hash }
@@ -146,7 +147,9 @@ export function drawGlyph(context: CanvasRenderingContext2D, options: GlyphDrawO
 
     const isFront = depth > 0.62
     const cloud = index % 7 < 2 ? secondary : accent
-    const color = lightPhase ? (isFront ? "#102A35" : cloud) : isFront && index % 5 === 0 ? "#F5F4EC" : cloud
+    const isHighlight = isFront && (lightPhase || index % 5 === 0)
+    const highlight = lightPhase ? "#102A35" : "#F5F4EC"
+    const color = isHighlight ? highlight : cloud
     context.globalAlpha = Math.min(
       1,
       baseAlpha + particleAlpha.depth * depth + particleAlpha.feature * Math.max(0, weight - 1),

@@ -1,5 +1,6 @@
+import { clamp } from "../clamp.ts"
 import { FONT_STACK } from "../fonts.ts"
-import { type CandidatePoint, gridPoints, inSpatialOrder, unitClamp } from "./particle-sampling.ts"
+import { type CandidatePoint, gridPoints, inSpatialOrder } from "./particle-sampling.ts"
 import type { ParticleGlyphPoint } from "./particle-typography.ts"
 
 type State = "source" | "expression" | "logo"
@@ -159,8 +160,8 @@ function sampleRasterGlyph(glyph: Glyph, raster: ImageData, step: number, state:
     const y = Math.min(raster.height - 1, Math.floor(cell.y))
     if (raster.data[(y * raster.width + x) * 4 + 3] < INK) continue
     const glyphPosition = {
-      x: unitClamp((x - MARGIN + 0.5) / ink.width),
-      y: unitClamp((y - MARGIN + 0.5) / ink.height),
+      x: clamp((x - MARGIN + 0.5) / ink.width),
+      y: clamp((y - MARGIN + 0.5) / ink.height),
     }
     points.push({
       x: penX - ink.left + glyphPosition.x * ink.width,

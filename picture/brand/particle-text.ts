@@ -1,5 +1,6 @@
 // A short text as particles that gather from a cloud and later burst apart.
-import { clamp, hash, TAU } from "./particle-math.ts"
+import { clamp } from "../clamp.ts"
+import { hash, TAU } from "./particle-math.ts"
 
 /** Places of ink around the text's centre, in reading order. */
 export type TextSample = {

@@ -1,6 +1,7 @@
 // Soft light as ready-made pictures. Browsers dither gradients and blur tile by tile, so that one frame drawn twice
 // differs by a few levels; a stretched picture comes out the same every time.
-import { clamp, lerp } from "./particle-math.ts"
+import { clamp } from "../clamp.ts"
+import { lerp } from "./particle-math.ts"
 
 type Colors = readonly [center: string, middle: string, edge: string]
 type Rgb = [red: number, green: number, blue: number]

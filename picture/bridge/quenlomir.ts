@@ -2,15 +2,14 @@
 // outside the page follows them.
 import * as react from "react"
 import * as jsxRuntime from "react/jsx-runtime"
-import { HOST_LIBRARIES, type HostLibraryName } from "../../contracts/host-libraries.ts"
 import * as remotion from "../../engine/timeline/index.ts"
 import { writeEventLine } from "./console-lines.ts"
-import { kaTeXFontsLoaded } from "./katex-fonts.ts"
+import { type Libraries, libraryRecord, loadLibraries } from "./libraries.ts"
 import { PRIMITIVES } from "./primitives.tsx"
 import { reportViolations } from "./violations.ts"
 
+export { HOST_LIBRARIES } from "../../contracts/host-libraries.ts"
 export { isEmptyFunctionProbe } from "./violations.ts"
-export { HOST_LIBRARIES }
 
 export type SceneEvent = {
   type: "import-start" | "import-end" | "frame-start" | "frame-end" | "pulse" | "work-start" | "work-step" | "work-end"
@@ -26,7 +25,7 @@ export type SceneClock = { key: string; frame: number; fps: number }
 
 export type Registry = {
   version: 2
-  libs: Record<string, Readonly<Record<string, unknown>>>
+  libs: Libraries
   primitives: typeof PRIMITIVES
   clock: SceneClock | null
   /** The scene whose frame started last. */
@@ -79,12 +78,6 @@ function install(): Registry {
   return registry
 }
 
-/** Compiled scenes read a library through the interoperation code of their bundler, which expects this shape. */
-function libraryRecord(library: object): Readonly<Record<string, unknown>> {
-  const own = "default" in library ? library.default : library
-  return Object.freeze({ ...library, default: own, __esModule: true })
-}
-
 // What scenes report
 
 let lastSign = 0
@@ -129,49 +122,9 @@ function beginWork(label: string): SceneWork {
   }
 }
 
-// Libraries
-
-const loaders: Partial<Record<HostLibraryName, () => Promise<object>>> = {
-  three: async () => (await import("./zr-three.ts")).three,
-  "@react-three/fiber": async () => (await import("./zr-three.ts")).fiber,
-  "@remotion/three": async () => (await import("./zr-three.ts")).remotionThree,
-  katex: async () => {
-    const { katex } = await import("./zr-katex.ts")
-    await kaTeXFontsLoaded()
-    return katex
-  },
-  p5: async () => (await import("./zr-p5.ts")).p5,
-}
-
-const loads = new Map<string, Promise<void>>()
-
 export async function loadHostLibraries(names: readonly string[]): Promise<void> {
-  const { libs } = installQuenlomirBridge()
-  const pending: Promise<void>[] = []
-  for (const name of names) {
-    if (Object.hasOwn(libs, name)) continue
-    if (!isHostLibrary(name)) throw unavailable(name)
-    const load = loads.get(name) ?? loadLibrary(name, libs)
-    loads.set(name, load)
-    pending.push(load)
-  }
-  await Promise.all(pending)
+  await loadLibraries(names, installQuenlomirBridge().libs)
 }
-
-function loadLibrary(name: HostLibraryName, libs: Registry["libs"]): Promise<void> {
-  const load = async () => {
-    const loader = loaders[name]
-    if (!loader) throw unavailable(name)
-    libs[name] = libraryRecord(await loader())
-  }
-  const loading = load()
-  // The caller may have failed over another name meanwhile; the next one to ask hears of this failure.
-  loading.catch(() => {})
-  return loading
-}
-
-const isHostLibrary = (name: string): name is HostLibraryName => (HOST_LIBRARIES as readonly string[]).includes(name)
-const unavailable = (name: string) => Error(`CODE_LIBRARY_UNAVAILABLE: 宿主不提供 ${name}`)
 
 // Scene modules
 

@@ -49,7 +49,12 @@ test("transitions run from their first frame to their last", () => {
 
 test("particles keep the clock and seed of the scene that had them first", () => {
   const handoff = (outIndex: number, start: number, names: object) => ({
-    ...{ kind: "handoff", outIndex, inIndex: outIndex + 1, start, end: start + 10, durationInFrames: 10 },
+    kind: "handoff",
+    outIndex,
+    inIndex: outIndex + 1,
+    start,
+    end: start + 10,
+    durationInFrames: 10,
     particleHandoff: names,
   })
   const film = {

@@ -1,5 +1,6 @@
 import type { ParticleTrack } from "@quenlomir/scene"
 import type { VideoProject } from "../../contracts/project.ts"
+import { clamp } from "../clamp.ts"
 
 /**
  * The clock and seed of the particles that scenes hand on to each other: they run from the first scene of such a chain,
@@ -30,7 +31,7 @@ export function particleTrackFor(
     settled: Boolean(incoming),
     ...(morphs && {
       ...(outgoing.particleHandoff as Pick<ParticleTrack, "from" | "to">),
-      progress: Math.min(1, Math.max(0, (frame - outgoing.start) / Math.max(1, outgoing.durationInFrames - 1))),
+      progress: clamp((frame - outgoing.start) / Math.max(1, outgoing.durationInFrames - 1)),
     }),
   })
 }

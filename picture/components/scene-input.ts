@@ -2,6 +2,7 @@ import type { SceneAsset, SceneInput } from "@quenlomir/scene"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import type { SceneCodeProjection } from "../../contracts/scene-code.ts"
 import { staticFile } from "../../engine/timeline/index.ts"
+import { clamp } from "../clamp.ts"
 import { FONT_STACK } from "../fonts.ts"
 
 type Source = {
@@ -33,7 +34,7 @@ export function sceneInput({ project, scene, code, frame, theme, particleTrack }
     progress(id, offset = 0, ramp = 1) {
       const start = starts.get(id)
       if (start === undefined) return 0
-      return Math.min(1, Math.max(0, (frame / fps - start - offset) / Math.max(0.000001, ramp)))
+      return clamp((frame / fps - start - offset) / Math.max(0.000001, ramp))
     },
     params,
     assets: assetsOf(code),

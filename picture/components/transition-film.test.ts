@@ -45,14 +45,8 @@ after(async () => {
 async function openFilm(film: VideoProject) {
   const viewport = { width: film.width, height: film.height }
   const inputProps = { project: film }
-  const {
-    page,
-    film: drawn,
-    close,
-  } = await openFilmPage({
-    ...{ browser, viewport, inputProps },
-    serveUrl: join(folder, "page"),
-  })
+  const opened = await openFilmPage({ browser, viewport, inputProps, serveUrl: join(folder, "page") })
+  const { page, film: drawn, close } = opened
   await drawn.open(await drawn.select("DocumentVideo"))
   const picture = async (frame: number) => {
     await drawn.draw(frame)

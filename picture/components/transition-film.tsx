@@ -3,13 +3,13 @@
 import type { VideoProject } from "../../contracts/project.ts"
 import type { CompiledTimeline, ResolvedTransition, TimelineSegment } from "../../contracts/transitions.ts"
 import { AbsoluteFill, useCurrentFrame } from "../../engine/timeline/index.ts"
+import { clamp } from "../clamp.ts"
 import { ActiveCaption } from "./captions.tsx"
 import { type LayerLook, OutroLayer, SceneLayer } from "./film-layers.tsx"
 import { themeAt } from "./range-theme.ts"
 
 type Window = { start: number; end: number }
 
-const clamp = (value: number) => Math.min(1, Math.max(0, value))
 const smooth = (progress: number) => progress * progress * (3 - 2 * progress)
 const covers = ({ start, end }: Window, frame: number) => start <= frame && frame < end
 

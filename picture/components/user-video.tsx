@@ -1,6 +1,7 @@
 import type { CSSProperties } from "react"
 import type { TimedScene } from "../../contracts/project.ts"
 import { Freeze, Html5Video, staticFile, useCurrentFrame, useVideoConfig } from "../../engine/timeline/index.ts"
+import { clamp } from "../clamp.ts"
 import { type Aspect, defaultVideoSlot, getAspect, getVideoLayout, type VideoSlot } from "./layout.ts"
 
 type Clip = NonNullable<TimedScene["clip"]>
@@ -79,11 +80,12 @@ export function videoMotion({ frame, fps, durationInFrames, enter, exit, shift }
   const staying = left > 0 ? clamp(1 - (frame - leaves) / left) : 1
 
   // Of one kind of motion the arrival wins.
-  const stateOf = (kind: "slide" | "pop") => (enter === kind ? arrived : exit === kind ? staying : 1)
+  const stateOf = (kind: "slide" | "pop") => {
+    if (enter === kind) return arrived
+    return exit === kind ? staying : 1
+  }
   return {
     opacity: (enter === "cut" ? 1 : arrived) * (exit === "cut" ? 1 : staying),
     transform: `translateX(${(1 - stateOf("slide")) * shift}px) scale(${0.92 + 0.08 * stateOf("pop")})`,
   }
 }
-
-const clamp = (value: number) => Math.min(1, Math.max(0, value))

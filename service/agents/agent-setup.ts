@@ -3,6 +3,7 @@
 import { readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 
 /** The second name stands in configurations of earlier versions. */
 const SERVER_NAMES = ["sorvane", "quenlomir"]
@@ -71,43 +72,18 @@ function serverKeys(config: any): string[] {
   return SERVER_NAMES.filter(name => Object.hasOwn(servers, name) && isRecord(servers[name]))
 }
 
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
-}
-
 const TABLE = /^\s*\[\s*(?:mcp_servers|"mcp_servers"|'mcp_servers')\s*\.\s*(?:"(\w+)"|'(\w+)'|(\w+))\s*\]\s*$/
+
+/** Comments and strings. Those of one line are found as well, because a "#" in them begins no comment. */
+const COMMENT_OR_STRING = /#[^\n]*|""".*?(?:(?<!\\)"""|$)|'{3}.*?(?:'{3}|$)|"(?:\\[^\n]|[^"\\\n])*"?|'[^'\n]*'?/gs
 
 /** Table headers outside comments and strings; nothing else of the language matters here. */
 export function tomlKeys(text: string): string[] {
-  const names: string[] = []
-  let open = "" // the triple quote of a string that goes on over lines
-  for (const line of text.split(/\r?\n/)) {
-    let visible = ""
-    let quote = ""
-    for (let at = 0; at < line.length; at++) {
-      const character = line[at]
-      const triple = line.slice(at, at + 3)
-      if (open) {
-        if (triple === open && !(open === '"""' && line[at - 1] === "\\")) {
-          open = ""
-          at += 2
-        }
-      } else if (quote) {
-        visible += character
-        if (character === "\\" && quote === '"') visible += line[++at] ?? ""
-        else if (character === quote) quote = ""
-      } else if (character === "#") break
-      else if (triple === '"""' || triple === "'''") {
-        open = triple
-        at += 2
-      } else {
-        visible += character
-        if (character === '"' || character === "'") quote = character
-      }
-    }
-    const [, ...found] = TABLE.exec(visible) ?? []
-    const name = found.find(Boolean)
-    if (name && SERVER_NAMES.includes(name)) names.push(name)
-  }
-  return names
+  const visible = text.replace(COMMENT_OR_STRING, found => (/^(?:#|"""|''')/.test(found) ? lineBreaks(found) : found))
+  return visible.split(/\r?\n/).flatMap(line => {
+    const [, ...names] = TABLE.exec(line) ?? []
+    return SERVER_NAMES.filter(name => names.includes(name))
+  })
 }
+
+const lineBreaks = (text: string) => text.replace(/[^\n]+/g, "")

@@ -1,7 +1,9 @@
 // What can be said about a compiled work without drawing it. It is stored with the work, for the agents that read it.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { filmLength } from "../../contracts/film-length.ts"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import { thousandths } from "../../contracts/thousandths.ts"
 import { textInside, themeableScenes } from "../live/themeable-scenes.ts"
 import { publicDir } from "../workspace/paths.ts"
 
@@ -57,7 +59,7 @@ export async function compilationSummary(
     themeableScenes: await themeableScenes(project, publicRoot),
     platformSafeArea: { check: "heuristic", hints: hints.flat() },
     voice: voiceSummary(tts, settings),
-    totalSeconds: secondsOf(project),
+    totalSeconds: project.fps ? thousandths(filmLength(project) / project.fps) : null,
   }
 }
 
@@ -92,11 +94,4 @@ function voiceSummary(tts: SummaryOptions["tts"], settings: SummaryOptions["sett
     ...(tts?.sourceNote && { sourceNote: tts.sourceNote }),
     newSentences: tts?.cache?.misses ?? (enabled ? null : 0),
   }
-}
-
-function secondsOf({ fps, timeline, scenes, brandOutro }: VideoProject): number | null {
-  if (!fps) return null
-  const content = scenes.reduce((sum, { durationInFrames }) => sum + durationInFrames, 0)
-  const frames = timeline?.totalDurationInFrames ?? content + (brandOutro?.durationInFrames ?? 0)
-  return Math.round((frames / fps) * 1000) / 1000
 }

@@ -1,8 +1,9 @@
 // Installing an agent tool and signing in to one, as streams of what the tool says. One of the two at a time.
 import { installDefinition, startCliInstall } from "../providers/llm/cli-install.ts"
 import { loginDefinition, startCliLogin } from "../providers/llm/cli-login.ts"
+import { messageOf } from "../workspace/common.ts"
 import type { RouteHandlers, RouteInput, StreamResult } from "./route-input.ts"
-import type { RouteResult } from "./route-results.ts"
+import { type RouteResult, refuse } from "./route-results.ts"
 
 type Outcome = { ok: boolean; message: string }
 
@@ -21,7 +22,6 @@ interface Flow extends LoginControls {
 const installed = { installDefinition, startCliInstall, loginDefinition, startCliLogin }
 export type AgentConnectionSteps = typeof installed
 
-const refuse = (error: string): RouteResult => ({ status: 409, body: { error } })
 const accepted: RouteResult = { status: 200, body: { ok: true } }
 
 export function agentConnectionRoutes(steps: Partial<AgentConnectionSteps> = {}): RouteHandlers {
@@ -44,7 +44,7 @@ export function agentConnectionRoutes(steps: Partial<AgentConnectionSteps> = {})
           const { ok, message } = await run(current, send)
           send({ type: "done", ok, message })
         } catch (error) {
-          send({ type: "done", ok: false, message: error instanceof Error ? error.message : String(error) })
+          send({ type: "done", ok: false, message: messageOf(error) })
         } finally {
           signal.removeEventListener("abort", leave)
           if (active === current) active = undefined
@@ -56,7 +56,7 @@ export function agentConnectionRoutes(steps: Partial<AgentConnectionSteps> = {})
   async function install({ body }: RouteInput) {
     const provider = body?.provider
     await operations.installDefinition(provider, body?.confirmed)
-    if (active) return refuse("请先完成或取消当前连接流程")
+    if (active) return refuse(409, "请先完成或取消当前连接流程")
     return begin({ kind: "install", provider }, async ({ cancel }, send) => {
       const onOutput = (text: string) => send({ type: "output", text })
       const started = await operations.startCliInstall(provider, { confirmed: true, signal: cancel.signal, onOutput })
@@ -67,7 +67,7 @@ export function agentConnectionRoutes(steps: Partial<AgentConnectionSteps> = {})
   async function login({ body }: RouteInput) {
     const provider = body?.provider
     await operations.loginDefinition(provider)
-    if (active) return refuse("已有连接流程，请先完成或取消")
+    if (active) return refuse(409, "已有连接流程，请先完成或取消")
     return begin({ kind: "login", provider }, async (flow, send) => {
       send({ type: "output", text: "请按 CLI 提示完成授权；凭证仅由 CLI 管理。\n" })
       const started = await operations.startCliLogin(provider, {
@@ -82,14 +82,14 @@ export function agentConnectionRoutes(steps: Partial<AgentConnectionSteps> = {})
 
   function installInput({ body }: RouteInput): RouteResult {
     const isRunning = active?.kind === "install" && active.provider === body?.provider
-    if (!isRunning || body.action !== "cancel") return refuse("没有等待交互的登录流程")
+    if (!isRunning || body.action !== "cancel") return refuse(409, "没有等待交互的登录流程")
     active!.cancel.abort()
     return accepted
   }
 
   async function loginInput({ body }: RouteInput): Promise<RouteResult> {
     const isWaiting = active?.kind === "login" && active.input && active.provider === body?.provider
-    if (!isWaiting) return refuse("没有等待交互的登录流程")
+    if (!isWaiting) return refuse(409, "没有等待交互的登录流程")
     if (body.action === "finish") await active!.finish?.()
     else await active!.input!(body.text)
     return accepted

@@ -3,22 +3,24 @@ import { randomBytes } from "node:crypto"
 import { mkdir, rm, writeFile } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { isStoryboardValidationFailure } from "../../contracts/environment-errors.ts"
+import { ASPECT_SIZES } from "../../contracts/settings.ts"
 import { supportedExtensions } from "../documents/document-text.ts"
 import { getGenre, inferGenre } from "../production/genres.ts"
 import { isBusy, processingOwnerAlive } from "../production/processing-lock.ts"
 import type { QueueOptions } from "../tasks/job-service.ts"
 import { type Brief, getBrief, linkBriefToJob } from "../workspace/briefs.ts"
-import { readJson, writeJson } from "../workspace/common.ts"
+import { readJson } from "../workspace/common.ts"
 import { createJob } from "../workspace/create-job.ts"
-import { withFileLock } from "../workspace/file-lock.ts"
-import { getJob, type JobRecord, jobPath, patchJob } from "../workspace/job-store.ts"
+import { getJob, type JobRecord, patchJob } from "../workspace/job-store.ts"
 import { configFile, uploadsDir } from "../workspace/paths.ts"
 import { getSettings } from "../workspace/settings-store.ts"
-import type { RouteResult } from "./route-results.ts"
+import type { Upload } from "./route-input.ts"
+import { type RouteResult, refusal, refuse } from "./route-results.ts"
 import { assertWorkbenchDocument, isCompileOnly, orFail } from "./work-routes.ts"
 
+export { recordDescriptionPlayable } from "./description-playback.ts"
+
 type Fields = Record<string, any>
-export type Upload = { path: string; originalname: string }
 
 export interface IntakeQueue {
   /** Whether the queue of this front door holds tasks. */
@@ -32,18 +34,12 @@ const LENGTHS = [30, 60, 90, 120]
 const MAX_DESCRIPTION = 200
 const MAX_CLICK_AGE_MS = 60_000
 const MAX_ATTEMPTS = 3
-const FRAMES = new Map([
-  ["16:9", { width: 1920, height: 1080 }],
-  ["9:16", { width: 1080, height: 1920 }],
-  ["1:1", { width: 1080, height: 1080 }],
-])
+const FRAMES = new Map(Object.entries(ASPECT_SIZES).map(([aspect, [width, height]]) => [aspect, { width, height }]))
 const DRAFTING = ["codex-cli", "claude-cli", "openai-compatible"]
 const LOCAL_VOICES = ["system", "mlx-qwen", "sherpa-kokoro"]
 /** Well below the narration and still there in its gaps; the installed values leave a short film without music. */
 const MUSIC = { musicVolume: 0.32, musicDuckDb: -8 }
 
-const refusal = (message: string, details: Fields = {}) =>
-  Object.assign(new Error(message), { status: 400, ...details })
 const lengthOf = (text: string) => [...text].length
 
 export async function describeConfig(): Promise<{ defaultGenre: string }> {
@@ -69,7 +65,7 @@ export function createDescriptionIntake({ pending, enqueue }: IntakeQueue) {
     const receivedAt = Date.now()
     submissions++
     try {
-      if (await isBlocked()) return busy("另一个本地会话正在制作视频，请完成后再提交")
+      if (await isBlocked()) return refuse(409, "另一个本地会话正在制作视频，请完成后再提交")
       const request = await readRequest(body, file)
       const job = await createDescribedJob(request)
       return await orFail(job.id, async () => {
@@ -84,10 +80,9 @@ export function createDescriptionIntake({ pending, enqueue }: IntakeQueue) {
   }
 
   async function repair(id: string, body: Fields = {}): Promise<RouteResult> {
-    if (await isBlocked()) return busy("另一个本地会话正在制作视频，请完成后再修复")
+    if (await isBlocked()) return refuse(409, "另一个本地会话正在制作视频，请完成后再修复")
     if (!isRepairable(await getJob(id))) {
-      const error = "当前任务不能继续修复；每支视频最多修复两轮，请修改描述后重新提交"
-      return { status: 400, body: { error } }
+      return refuse(400, "当前任务不能继续修复；每支视频最多修复两轮，请修改描述后重新提交")
     }
     await enqueue(id, { fromStoryboard: false, compileOnly: isCompileOnly(body.compileOnly ?? true) })
     return { status: 202, body: { ok: true, jobId: id } }
@@ -106,8 +101,6 @@ export function createDescriptionIntake({ pending, enqueue }: IntakeQueue) {
 }
 
 export type DescriptionIntake = ReturnType<typeof createDescriptionIntake>
-
-const busy = (error: string): RouteResult => ({ status: 409, body: { error } })
 
 function isRepairable(job: JobRecord): boolean {
   const { descriptionRequest, descriptionRepair, status } = job
@@ -257,44 +250,4 @@ function recordRequest(job: JobRecord, request: DescriptionRequest, submittedAt:
     },
     descriptionRepair: { attempts: 0, canRepair: false, errors: [] },
   })
-}
-
-const MAX_ELAPSED = 86_400
-
-/** How long the user waited for the first picture that plays. Only the first report counts. */
-export async function recordDescriptionPlayable(id: string, body: Fields = {}): Promise<RouteResult> {
-  const elapsed = body?.elapsedSeconds
-  if (typeof elapsed !== "number" || !(elapsed >= 0 && elapsed <= MAX_ELAPSED)) {
-    return { status: 400, body: { error: "播放计时无效" } }
-  }
-  await getJob(id)
-  const folder = jobPath(id)
-  await withFileLock(join(folder, ".description-report.lock"), async () => {
-    const job = await getJob(id)
-    if (!job.descriptionRequest || !job.hasVideo) throw refusal("视频尚未可播放")
-    if (job.descriptionPlayback) return
-    const seconds = Math.round(elapsed * 1000) / 1000
-    const source = "browser-loadeddata"
-    const report = withPlayback(job.report, seconds, source)
-    if (report) await writeJson(join(folder, "report.json"), report)
-    await patchJob(id, {
-      descriptionPlayback: { seconds, observedAt: new Date().toISOString(), source },
-      ...(report && { report, descriptionProduction: report.descriptionProduction }),
-    })
-  })
-  return { status: 200, body: { ok: true } }
-}
-
-function withPlayback(report: Fields | undefined, seconds: number, source: string): Fields | undefined {
-  if (!report?.descriptionProduction) return undefined
-  const timing = {
-    firstVideoSeconds: seconds,
-    browserFirstPlayableSeconds: seconds,
-    firstVideoTimingSource: source,
-  }
-  return {
-    ...report,
-    first_video_seconds: seconds,
-    descriptionProduction: { ...report.descriptionProduction, ...timing },
-  }
 }

@@ -4,6 +4,7 @@ import { basename, dirname, extname, join, relative } from "node:path"
 import { type FSWatcher, watch } from "chokidar"
 import { supportedExtensions } from "../documents/document-text.ts"
 import { jobService } from "../tasks/job-service.ts"
+import { messageOf } from "../workspace/common.ts"
 import { createJob } from "../workspace/create-job.ts"
 import { sha256 } from "../workspace/digest.ts"
 import { dataDir } from "../workspace/paths.ts"
@@ -54,7 +55,7 @@ async function takeIn(file: string): Promise<void> {
     const job = await createJob(file)
     await orFail(job.id, () => jobService.enqueue(job.id))
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     console.error(`文档导入失败：${message}`)
     await writeFile(`${file}${FAILURE_REPORT}`, message).catch(() => {})
   }

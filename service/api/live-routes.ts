@@ -1,15 +1,11 @@
 // Watching a work in the live player, finding a moment in it, and exporting it with the look chosen there.
 import { join } from "node:path"
+import { filmLength } from "../../contracts/film-length.ts"
 import type { VideoProject } from "../../contracts/project.ts"
+import { thousandths } from "../../contracts/thousandths.ts"
 import { readProjectVersion } from "../agents/project-versions.ts"
 import { type LiveChoice, liveExportPatch, livePalettes } from "../live/live-export.ts"
-import {
-  isLoopbackOrigin,
-  isSoundtrackProject,
-  type LivePlayerServer,
-  startLivePlayerServer,
-  themeableScenes,
-} from "../live/live-player.ts"
+import { isLoopbackOrigin, isSoundtrackProject, type LivePlayerServer, themeableScenes } from "../live/live-player.ts"
 import { previewSourcePath } from "../live/play-link.ts"
 import { readReview } from "../notes/review-notes.ts"
 import { isExternalRemotionProject } from "../outside/network-policy.ts"
@@ -23,9 +19,12 @@ import { readEditableStoryboard } from "../workspace/create-job.ts"
 import { deliveryRevision, recordDeliveryOpened } from "../workspace/job-delivery.ts"
 import { getJob, type JobRecord, jobPath } from "../workspace/job-store.ts"
 import { publicDir } from "../workspace/paths.ts"
+import { livePlayerServer } from "./live-player-server.ts"
 import { openWorkbenchHtml } from "./outside-routes.ts"
 import { noteSessionRevision } from "./presentation.ts"
-import type { RouteResult } from "./route-results.ts"
+import { type RouteResult, refuse } from "./route-results.ts"
+
+export { livePlayerServer }
 
 type Fields = Record<string, any>
 
@@ -39,23 +38,7 @@ export interface LivePlayerOptions {
   server?: () => Promise<LivePlayerServer> | LivePlayerServer
 }
 
-let starting: Promise<LivePlayerServer> | undefined
-
-/** The one server of this process, started at its first use. */
-export function livePlayerServer(): Promise<LivePlayerServer> {
-  starting ??= startLivePlayerServer().catch(error => {
-    starting = undefined
-    throw error
-  })
-  return starting
-}
-
 const NO_PICTURE = "这支视频还没有可播放的画面数据，先生成一次视频"
-
-const refuse = (status: number, error: string, code?: unknown): RouteResult => ({
-  status,
-  body: { error, ...(typeof code === "string" && { code }) },
-})
 
 export async function openLivePlayer(
   id: string,
@@ -127,19 +110,13 @@ async function describeProject(job: JobRecord, project: VideoProject): Promise<F
     width,
     height,
     fps,
-    durationSeconds: Math.round((totalFrames(project) / fps) * 1000) / 1000,
+    durationSeconds: thousandths(filmLength(project) / fps),
     narration: !soundtrack && job.settings?.narration !== false,
     soundtrack,
     palettes: livePalettes(theme),
     theming: await themeableScenes(project, publicDir()),
     segments: liveSegments(project),
   }
-}
-
-function totalFrames({ timeline, scenes, brandOutro }: VideoProject): number {
-  if (timeline) return timeline.totalDurationInFrames
-  const contents = scenes.reduce((sum, scene) => sum + scene.durationInFrames, 0)
-  return contents + (brandOutro?.durationInFrames ?? 0)
 }
 
 async function outroRender(job: JobRecord) {

@@ -1,6 +1,7 @@
 // Projects that stay where their users keep them, and briefs of videos to come.
 import { access, constants } from "node:fs/promises"
 import { basename, isAbsolute, join } from "node:path"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 import { isLoopbackOrigin, type LivePlayerServer } from "../live/live-player.ts"
 import { copyHtmlPreview } from "../outside/html-copy.ts"
 import { importHtmlPreview } from "../outside/html-import.ts"
@@ -14,15 +15,13 @@ import { isBusy } from "../production/processing-lock.ts"
 import { createBrief } from "../workspace/briefs.ts"
 import { readJson } from "../workspace/common.ts"
 import { getJob, type JobRecord, jobPath, patchJob } from "../workspace/job-store.ts"
-import type { Upload } from "./description-intake.ts"
-import { livePlayerServer } from "./live-routes.ts"
-import type { RouteResult } from "./route-results.ts"
-import { batchInputError, htmlPreviewOptions, isRecord } from "./work-routes.ts"
+import { livePlayerServer } from "./live-player-server.ts"
+import type { Upload } from "./route-input.ts"
+import { type RouteResult, refusal, refuse } from "./route-results.ts"
+import { batchInputError, htmlPreviewOptions } from "./work-routes.ts"
 
 type Fields = Record<string, any>
 
-const refuse = (status: number, error: string): RouteResult => ({ status, body: { error } })
-const refusal = (message: string, status = 400) => Object.assign(new Error(message), { status })
 const isText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
 const isFullPath = (value: unknown): value is string => isText(value) && isAbsolute(value) && !value.includes("\0")
 
@@ -232,7 +231,7 @@ export async function openVideoFile(file: VideoFile): Promise<RouteResult> {
 
 export async function createWorkbenchBrief(body: unknown, file?: Upload): Promise<RouteResult> {
   if (!isRecord(body)) throw refusal("简报请求需要是对象")
-  const { title, text, destination, sourcePath } = body
+  const { title, text, destination, sourcePath }: Fields = body
   const options = parsed(body.options)
   const reference = parsed(body.reference)
   if (sourcePath !== undefined && !isFullPath(sourcePath)) throw refusal("源文档需要是绝对路径")

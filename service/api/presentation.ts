@@ -1,7 +1,9 @@
 // What a player proved about one request to open a work at a second. The desktop application, the local server and the
-// command line speak the same levels, so this module needs nothing but the file system.
-import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs"
+// command line speak the same levels, so this module needs little more than the file system.
+import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { thousandths } from "../../contracts/thousandths.ts"
+import { replaceFileSync } from "../workspace/replace-file.ts"
 
 export const OPEN_PROTOCOL = "0.1"
 export const PRESENTATION_FILE = "presentation.json"
@@ -112,10 +114,8 @@ function seconds(value: unknown): number | null {
   if (isEmpty(value)) return null
   const number = /^\d+(\.\d+)?$/.test(String(value)) ? Number(value) : Number.NaN
   if (!(number <= MAX_SECONDS)) throw refusal("秒数无效")
-  return toMilliseconds(number)
+  return thousandths(number)
 }
-
-const toMilliseconds = (value: number) => Math.round(value * 1000) / 1000
 
 /** Synchronous, like the write below: two reports in one process can then neither lose each other nor mix in a file. */
 export function readPresentationRecords(folder: string): PresentationRecord[] {
@@ -163,16 +163,10 @@ function withState(record: PresentationRecord, state: PresentationState | undefi
 /** Answers the record as merged. Playback never waits for this file, so a failed write is no failure. */
 export function writePresentation(folder: string, record: PresentationRecord): PresentationRecord {
   const records = mergePresentation(readPresentationRecords(folder), record)
-  const file = join(folder, PRESENTATION_FILE)
-  const temporary = `${file}.${process.pid}.${Date.now()}.tmp`
+  const text = `${JSON.stringify({ protocol: OPEN_PROTOCOL, records }, null, 2)}\n`
   try {
-    writeFileSync(temporary, `${JSON.stringify({ protocol: OPEN_PROTOCOL, records }, null, 2)}\n`)
-    renameSync(temporary, file)
-  } catch {
-    try {
-      rmSync(temporary, { force: true })
-    } catch {}
-  }
+    replaceFileSync(join(folder, PRESENTATION_FILE), text)
+  } catch {}
   return records.at(-1)!
 }
 
@@ -237,5 +231,5 @@ export function presentationMessage(outcome: PresentationOutcome): string {
 }
 
 function shownSeconds(value: unknown): string {
-  return typeof value === "number" && Number.isFinite(value) ? String(toMilliseconds(value)) : "?"
+  return typeof value === "number" && Number.isFinite(value) ? String(thousandths(value)) : "?"
 }

@@ -45,7 +45,7 @@ import {
 } from "./outside-routes.ts"
 import { presentationRoute } from "./presentation-route.ts"
 import type { RouteHandler, RouteHandlers, RouteInput } from "./route-input.ts"
-import type { RouteResult } from "./route-results.ts"
+import { type RouteResult, refuse } from "./route-results.ts"
 import {
   creationOptions,
   named,
@@ -63,7 +63,6 @@ const answer =
   (operation: (input: RouteInput) => unknown, status = 200): RouteHandler =>
   async input => ({ status, body: await operation(input) })
 
-const refuse = (status: number, error: string): RouteResult => ({ status, body: { error } })
 const onlyInDesktop =
   (error: string): RouteHandler =>
   () =>

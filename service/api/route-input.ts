@@ -1,6 +1,8 @@
 // What a route's handler gets and gives, whichever front door the request came through.
-import type { Upload } from "./description-intake.ts"
 import type { RouteResult } from "./route-results.ts"
+
+/** A file that came with a form, and its name there. */
+export type Upload = { path: string; originalname: string }
 
 export interface RouteInput {
   params: Record<string, string>

@@ -11,6 +11,16 @@ export type RouteResult = {
 
 type Fields = Record<string, any>
 
+/** The answer of a route that does not do what it was asked. */
+export const refuse = (status: number, error: string, code?: unknown): RouteResult => ({
+  status,
+  body: { error, ...(typeof code === "string" && { code }) },
+})
+
+/** The same as an error, for what is found wrong deeper down. */
+export const refusal = (message: string, details: Fields = {}): Error =>
+  Object.assign(new Error(message), { status: 400, ...details })
+
 /** Codes of refused input: their status, and the one message that belongs to them. */
 export const inputCodes = new Map<unknown, [status: number, message: string]>([
   ["PATH_OUTSIDE_WORKSPACE", [400, "只允许访问当前工作区内的路径"]],

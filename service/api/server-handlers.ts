@@ -1,5 +1,6 @@
 // The routes that do more than pass a request on: what comes as a file, becomes a work, or is put together for a page.
 import { extname } from "node:path"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 import { agentRuns } from "../agents/agent-runs.ts"
 import { detectAgentConfigKeys } from "../agents/agent-setup.ts"
 import { assetFile, importLibraryAsset } from "../assets/asset-library.ts"
@@ -10,21 +11,21 @@ import { sampleLocaleState } from "../samples/sample-locale.ts"
 import { sampleSourceView } from "../samples/source-view.ts"
 import { jobService, type QueueOptions } from "../tasks/job-service.ts"
 import { briefsState } from "../workspace/briefs.ts"
-import { decodeUploadName, run } from "../workspace/common.ts"
+import { decodeUploadName, messageOf, run } from "../workspace/common.ts"
 import { createJob } from "../workspace/create-job.ts"
 import { failJob, type JobRecord, listJobs } from "../workspace/job-store.ts"
 import { appDir, dataDir, inboxDir, workspaceDir } from "../workspace/paths.ts"
 import { getSettings } from "../workspace/settings-store.ts"
-import { type DescriptionIntake, describeConfig, recordDescriptionPlayable, type Upload } from "./description-intake.ts"
+import { type DescriptionIntake, describeConfig } from "./description-intake.ts"
+import { recordDescriptionPlayable } from "./description-playback.ts"
 import { openVideoFile } from "./outside-routes.ts"
-import type { RouteHandlers, RouteInput } from "./route-input.ts"
-import type { RouteResult } from "./route-results.ts"
+import type { RouteHandlers, RouteInput, Upload } from "./route-input.ts"
+import { type RouteResult, refusal, refuse } from "./route-results.ts"
 import {
   assertWorkbenchDocument,
   importWorkbenchStoryboard,
   isCompileOnly,
   isPlainFileName,
-  isRecord,
   listTtsEngines,
   orFail,
   parseWorkbenchBatchSettings,
@@ -34,13 +35,6 @@ import {
 } from "./work-routes.ts"
 
 type Fields = Record<string, any>
-
-const refuse = (status: number, error: string, code?: string): RouteResult => ({
-  status,
-  body: { error, ...(code && { code }) },
-})
-const refusal = (message: string, details: Fields = {}) =>
-  Object.assign(new Error(message), { status: 400, ...details })
 
 export interface StateOptions {
   /** The preferred languages of the browser or the system. */
@@ -135,7 +129,7 @@ export async function submitBatchDocuments(
     }
   } catch (error) {
     // Otherwise they would wait for ever in no queue.
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     for (const { id } of jobs.slice(queued)) await failJob(id, message, error).catch(() => {})
     throw error
   }

@@ -6,7 +6,7 @@ import { extname, join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import type { FastifyRequest } from "fastify"
 import { uploadsDir } from "../workspace/paths.ts"
-import type { Upload } from "./description-intake.ts"
+import type { Upload } from "./route-input.ts"
 import { invalidRequestMessage } from "./route-results.ts"
 
 const MAX_FILE_BYTES = 80 * 1024 * 1024

@@ -1,34 +1,33 @@
 // What both front doors do with works: read, show, run again, import, and check before many are made at once.
-import { access, realpath, stat } from "node:fs/promises"
-import { extname, isAbsolute, join, posix, relative, sep, win32 } from "node:path"
+import { realpath, stat } from "node:fs/promises"
+import { extname, join, posix, win32 } from "node:path"
 import { CHANNEL_UI_RULES } from "../../contracts/channel.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 import { supportedExtensions } from "../documents/document-text.ts"
-import { type CatalogVoice, decorateCatalogVoice, listSystemVoices, type VoiceRecord } from "../narration/voice-list.ts"
+import { decorateCatalogVoice, listSystemVoices, type VoiceRecord } from "../narration/voice-list.ts"
 import { refreshHtmlPreview } from "../outside/html-refresh.ts"
 import { externalRefreshWarning, externalSourceView } from "../outside/source-state.ts"
 import { createImportedStoryboardJob, type StoryboardImport } from "../production/storyboard-import.ts"
 import { resolveLlmSettings } from "../providers/llm/settings.ts"
+import type { VoiceCatalogEntry } from "../providers/speech/sentence-voice.ts"
 import { shareCardSettings } from "../render/share-card.ts"
 import { sceneModuleLookup } from "../scenes/catalog.ts"
 import { importSceneCodeFiles } from "../scenes/code-import.ts"
 import { inferStyle } from "../scenes/registry.ts"
 import type { QueueOptions } from "../tasks/job-service.ts"
 import { assertCan, can, capabilitiesFor, currentChannel } from "../workspace/channel.ts"
-import { readJson } from "../workspace/common.ts"
+import { messageOf, readJson } from "../workspace/common.ts"
 import { readEditableStoryboard } from "../workspace/create-job.ts"
 import { safeId } from "../workspace/ids.ts"
+import { isFile } from "../workspace/is-file.ts"
 import { failJob, getJob, type JobRecord, jobPath } from "../workspace/job-store.ts"
+import { isPathBelow } from "../workspace/mcp-paths.ts"
 import { configFile, jobsDir } from "../workspace/paths.ts"
 import { validateSettings } from "../workspace/settings-store.ts"
-import type { RouteResult } from "./route-results.ts"
+import { type RouteResult, refusal, refuse } from "./route-results.ts"
 
 type Fields = Record<string, any>
-
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
-
-const refuse = (status: number, error: string): RouteResult => ({ status, body: { error } })
 
 /** True from a JSON body and "true" from a form mean the same. */
 export const isCompileOnly = (value: unknown): boolean => value === true || value === "true"
@@ -68,9 +67,9 @@ export async function revealWorkbenchExport(
   try {
     const works = await realpath(directory)
     const work = await realpath(join(works, id as string))
-    if (!isInside(works, work)) return refuse(400, "作品目录指向作品库之外，无法显示文件")
+    if (!isPathBelow(works, work)) return refuse(400, "作品目录指向作品库之外，无法显示文件")
     video = await realpath(join(work, "preview.mp4"))
-    if (!isInside(work, video)) return refuse(400, "导出文件指向作品目录之外，无法显示文件")
+    if (!isPathBelow(work, video)) return refuse(400, "导出文件指向作品目录之外，无法显示文件")
     if (!(await stat(video)).isFile()) return refuse(400, "导出的 MP4 不是文件，请重新导出")
   } catch (error) {
     if (!isMissing(error)) throw error
@@ -81,11 +80,6 @@ export async function revealWorkbenchExport(
 }
 
 const isMissing = (error: unknown) => ["ENOENT", "ENOTDIR"].includes((error as NodeJS.ErrnoException).code ?? "")
-
-function isInside(folder: string, file: string): boolean {
-  const path = relative(folder, file)
-  return path !== "" && path !== ".." && !path.startsWith(`..${sep}`) && !isAbsolute(path)
-}
 
 export interface ImportSteps {
   create?: typeof createImportedStoryboardJob
@@ -117,13 +111,12 @@ export async function orFail<T>(jobId: string, action: () => T | Promise<T>): Pr
   try {
     return await action()
   } catch (error) {
-    await failJob(jobId, error instanceof Error ? error.message : String(error), error).catch(() => {})
+    await failJob(jobId, messageOf(error), error).catch(() => {})
     throw error
   }
 }
 
-export const batchInputError = (message: string): Error =>
-  Object.assign(new Error(message), { code: "INPUT_INVALID", status: 400 })
+export const batchInputError = (message: string): Error => refusal(message, { code: "INPUT_INVALID" })
 
 /** Refuses a document that this edition cannot take. */
 export function assertWorkbenchDocument(name: string): void {
@@ -212,7 +205,7 @@ export async function listTtsEngines({ systemVoices = listSystemVoices } = {}) {
   return engines.filter(({ id }) => needs.get(id) ?? true)
 }
 
-async function readVoices(): Promise<CatalogVoice[]> {
+async function readVoices(): Promise<VoiceCatalogEntry[]> {
   const catalogue = await readJson(configFile("voices.json")).catch(() => null)
   return Array.isArray(catalogue?.voices) ? catalogue.voices : []
 }
@@ -222,7 +215,7 @@ export async function readWorkbenchJob(id: string): Promise<Fields> {
   if (job.kind === "external-html") return readHtmlWork(job)
   const [storyboard, hasProject] = await Promise.all([
     readEditableStoryboard(id),
-    exists(join(jobPath(id), "project.json")),
+    isFile(join(jobPath(id), "project.json")),
   ])
   const view = { ...job, externalSource: externalSourceView(job), hasProject, storyboard }
   if (!job.descriptionDeliveryPending || job.status !== "done") return view
@@ -251,16 +244,6 @@ export const htmlPreviewOptions = (job: Partial<JobRecord> | undefined) => ({
   ...(job?.htmlPreviewDirectory && { directory: job.htmlPreviewDirectory as string }),
   jobsDirectory: jobsDir(),
 })
-
-async function exists(file: string): Promise<boolean> {
-  try {
-    await access(file)
-    return true
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return false
-    throw error
-  }
-}
 
 export type RerunPlan = { error: RouteResult } | { error?: undefined; description: boolean; options: QueueOptions }
 

@@ -1,9 +1,10 @@
 // Names the workbench that runs now, so that a process without a window can hand its user a link that opens there.
-import { randomUUID } from "node:crypto"
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, readFileSync, rmSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 import { dataDir } from "../workspace/paths.ts"
+import { replaceFileSync } from "../workspace/replace-file.ts"
 
 interface Running {
   pid: number
@@ -23,15 +24,8 @@ export function writeWorkbenchEndpoint(endpoint: Endpoint, { directory = dataDir
   const record = { ...address, pid, startedAt }
   if (!isEndpointRecord(record)) throw new Error("工作台端点登记无效")
 
-  const file = recordFile(directory)
-  const temporary = `${file}.${randomUUID()}.tmp`
   mkdirSync(directory, { recursive: true })
-  try {
-    writeFileSync(temporary, `${JSON.stringify(record)}\n`, { flag: "wx", mode: 0o600 })
-    renameSync(temporary, file)
-  } finally {
-    removeQuietly(temporary)
-  }
+  replaceFileSync(recordFile(directory), `${JSON.stringify(record)}\n`, { mode: 0o600 })
   return record
 }
 
@@ -63,8 +57,8 @@ export function cleanupWorkbenchEndpoint(pid = process.pid, { directory = dataDi
 }
 
 function isEndpointRecord(value: unknown): value is EndpointRecord {
-  if (typeof value !== "object" || value === null || Array.isArray(value)) return false
-  const { kind, port, pid, startedAt } = value as Record<string, unknown>
+  if (!isRecord(value)) return false
+  const { kind, port, pid, startedAt } = value
   const hasAddress = "kind" in value ? kind === "desktop" : isInteger(port, 65_535)
   const hasTime = typeof startedAt === "string" && startedAt.trim() !== "" && !Number.isNaN(Date.parse(startedAt))
   return hasAddress && isInteger(pid, MAX_PID) && hasTime
@@ -72,12 +66,4 @@ function isEndpointRecord(value: unknown): value is EndpointRecord {
 
 function isInteger(value: unknown, max: number): boolean {
   return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= max
-}
-
-function removeQuietly(file: string): void {
-  try {
-    rmSync(file, { force: true })
-  } catch {
-    // The record stands, or the writer hears of the first failure.
-  }
 }

@@ -2,6 +2,7 @@
 // What falls below them fails a check or is only a reminder, as the table's rules say.
 import { readFile, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 import { type FloorGroup, perceptualConfig, type Tier } from "./floors-table.ts"
 
 export type FloorDiagnostic = {
@@ -42,8 +43,8 @@ const MESSAGES = {
 
 /** A bad override is reported and leaves the floor as it was. */
 export function resolveStyleFloors(project: unknown = {}, settings: unknown = {}): StyleFloorResolution {
-  const film = isRecord(project) ? project : {}
-  const given = isRecord(settings) ? settings : {}
+  const film: Fields = isRecord(project) ? project : {}
+  const given: Fields = isRecord(settings) ? settings : {}
   const own: Fields = isRecord(film.settings) ? film.settings : {}
   const chosen = (field: string) => given[field] ?? own[field] ?? film[field] ?? null
 
@@ -96,10 +97,6 @@ function diagnostic(code: FloorDiagnostic["code"], path: string): FloorDiagnosti
   return { code, path, tier: "hard", severity: "error", message: MESSAGES[code], hint }
 }
 
-function isRecord(value: unknown): value is Fields {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
-}
-
 /** A finding that no rule names is hard, whatever it called itself. */
 export function classifyDiagnostic<Finding extends CheckDiagnostic>(
   finding: Finding,
@@ -116,7 +113,9 @@ export function classifyDiagnostic<Finding extends CheckDiagnostic>(
   const advice = ownHint(finding)
   return {
     ...finding,
-    ...{ tier: "style", severity: "warning", genre },
+    tier: "style",
+    severity: "warning",
+    genre,
     ...(defaultValue !== undefined && { defaultValue }),
     ...(floor && { styleFloor: floor }),
     hint: `风格提醒（体裁默认值 ${said}，${freedom}）${advice && `：${advice}`}`,

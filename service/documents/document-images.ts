@@ -1,6 +1,7 @@
 // The pictures that a document refers to, kept beside the work's copy of it: its own folder may be gone tomorrow.
 import { mkdir, readFile, stat, writeFile } from "node:fs/promises"
 import path from "node:path"
+import { isPathInside } from "../workspace/mcp-paths.ts"
 
 const IMAGE_EXT = /\.(?:png|jpe?g|webp|svg|gif|bmp)$/i
 const MAX_IMAGES = 24
@@ -24,8 +25,7 @@ export function relativeImage(source: string, folder: string): RelativeImage | n
   }
   const file = path.resolve(folder, name)
   const relative = path.relative(folder, file)
-  const isOutside = relative.split(path.sep)[0] === ".." || path.isAbsolute(relative)
-  return isOutside || !IMAGE_EXT.test(relative) ? null : { file, relative }
+  return isPathInside(folder, file) && IMAGE_EXT.test(relative) ? { file, relative } : null
 }
 
 /** Copies a document's own pictures below `target`, under the paths that the document names. Answers these paths. */

@@ -27,8 +27,9 @@ function toHsl(colour: string): [hue: number, saturation: number, lightness: num
   const range = most - Math.min(red, green, blue)
   const lightness = most - range / 2
   if (range === 0) return [0, 0, lightness]
-  const sector =
-    most === red ? (green - blue) / range : most === green ? (blue - red) / range + 2 : (red - green) / range + 4
+  let sector = (red - green) / range + 4
+  if (most === red) sector = (green - blue) / range
+  else if (most === green) sector = (blue - red) / range + 2
   return [(sector * 60 + 360) % 360, range / (1 - Math.abs(2 * lightness - 1)), lightness]
 }
 

@@ -62,7 +62,10 @@ export function clipWindow(
   if (durationSeconds > maxSeconds + 0.01) throw new Error(`视频片段超过 ${maxSeconds} 秒上限`)
   const isWidened = !media.sourceVideo && maxSeconds === 60
   return {
-    ...{ startSeconds, endSeconds, durationSeconds, maxSeconds },
+    startSeconds,
+    endSeconds,
+    durationSeconds,
+    maxSeconds,
     ...(isWidened && { warning: "已明确放宽视频单段上限到 60 秒" }),
   }
 }

@@ -1,4 +1,5 @@
 // Voices as the pickers of the pages show them.
+import type { VoiceCatalogEntry } from "../providers/speech/sentence-voice.ts"
 import { run } from "../workspace/common.ts"
 
 export interface VoiceRecord {
@@ -11,15 +12,6 @@ export interface VoiceRecord {
   locale: string
   languageTag: string
   language: string
-}
-
-export interface CatalogVoice {
-  id: string
-  name: string
-  description?: string
-  preview?: string
-  locale?: string
-  engine?: string
 }
 
 export const toLanguageTag = (locale: string) => locale.replaceAll("_", "-")
@@ -37,7 +29,7 @@ function languageName(tag: string, displayLocale: string): string | undefined {
   }
 }
 
-export function decorateCatalogVoice(voice: CatalogVoice, engine: string): VoiceRecord {
+export function decorateCatalogVoice(voice: VoiceCatalogEntry, engine: string): VoiceRecord {
   const { id, name, description, preview, locale = "zh_CN" } = voice
   return { name: id, label: name, description, preview, engine, ...describeLocale(locale) }
 }

@@ -1,6 +1,7 @@
 // What a work's notes are: the records of review.json and what an agent may say about them.
 import * as z from "zod"
 import type { NoteStatus } from "../../contracts/note-status.ts"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 
 export const REVIEW_VERSION = 1
 export const NOTE_SCOPES = ["moment", "sentence", "scene", "range"] as const
@@ -66,8 +67,8 @@ const noteSchema = z.object({
 
 /** Older notes know a single time. */
 function withRange(note: unknown): unknown {
-  if (typeof note !== "object" || note === null || Array.isArray(note)) return note
-  const { t, start = t, end = start, scope = "moment" } = note as Record<string, unknown>
+  if (!isRecord(note)) return note
+  const { t, start = t, end = start, scope = "moment" } = note
   return { ...note, start, end, scope }
 }
 

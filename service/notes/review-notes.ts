@@ -3,7 +3,7 @@
 import { join } from "node:path"
 import { missingFeature } from "../api/missing-feature.ts"
 import { readJson, writeJson } from "../workspace/common.ts"
-import { withFileLock } from "../workspace/file-lock.ts"
+import { withFileLockInOrder } from "../workspace/file-lock.ts"
 import { jobPath } from "../workspace/job-store.ts"
 import { readInternalReview, reviewFile } from "./note-file.ts"
 import { type Review, type ReviewNote, reviewFileSchema } from "./note-model.ts"
@@ -22,20 +22,9 @@ export async function readReviewResponse(jobId: string) {
 export const addReviewNote = missingFeature("批注")
 export const updateReviewNote = missingFeature("批注")
 
-/** The last transaction of each work in this process: the lock between processes keeps no order. */
-const queues = new Map<string, Promise<unknown>>()
-
 /** Not to be entered again from inside its action. */
 export function transaction<T>(jobId: string, action: () => Promise<T>): Promise<T> {
-  const file = reviewFile(jobId)
-  const locked = () => withFileLock(`${file}.lock`, action)
-  const next = (queues.get(file) ?? Promise.resolve()).then(locked, locked)
-  queues.set(file, next)
-  const forget = () => {
-    if (queues.get(file) === next) queues.delete(file)
-  }
-  next.then(forget, forget)
-  return next
+  return withFileLockInOrder(`${reviewFile(jobId)}.lock`, action)
 }
 
 /** The one way to change notes. A change that throws leaves everything as it was. */

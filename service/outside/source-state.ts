@@ -15,9 +15,13 @@ export function externalSourceView(job: Partial<JobRecord>): Record<string, any>
   const source = externalSource ?? (sourceHtml && { kind: "html", dir: sourceHtml.root, mode: sourceHtml.mode })
   if (!source) return null
   const mode = source.mode ?? "in-place"
-  const isUnavailable = refreshWarning?.code === "EXTERNAL_SOURCE_INACCESSIBLE"
-  const state = mode === "copied" ? "copied" : isUnavailable ? "unavailable" : "watching"
+  const state = stateOf(mode, refreshWarning)
   return { ...source, mode, sourceDir: source.dir, watching: mode !== "copied", state, message: MESSAGES[state] }
+}
+
+function stateOf(mode: string, warning: { code?: string } | undefined): keyof typeof MESSAGES {
+  if (mode === "copied") return "copied"
+  return warning?.code === "EXTERNAL_SOURCE_INACCESSIBLE" ? "unavailable" : "watching"
 }
 
 export function externalRefreshWarning(error: any) {

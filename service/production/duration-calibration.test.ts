@@ -20,11 +20,20 @@ afterEach(() => rmSync(process.env.PXN_DATA!, { recursive: true }))
 
 const bucket = { engine: "system", voice: "Tingting", speechRate: 220, language: "zh" }
 const sample = (fingerprint: string, actualSeconds: number, fields: object = {}): DurationSample => ({
-  ...{ version: 1, recordedAt: "", ...bucket, characters: 10, actualSeconds, fingerprint },
+  version: 1,
+  recordedAt: "",
+  ...bucket,
+  characters: 10,
+  actualSeconds,
+  fingerprint,
   ...fields,
 })
 const spoken = (text: string, durationSeconds: unknown, fields: object = {}) => ({
-  ...{ text, durationSeconds, engine: "system", voice: "Tingting", language: "zh" },
+  text,
+  durationSeconds,
+  engine: "system",
+  voice: "Tingting",
+  language: "zh",
   ...fields,
 })
 

@@ -91,17 +91,25 @@ export async function appendDurationCalibrationSamples(
 
 function sampleOf(sentence: SpokenSentence, speechRate: number, recordedAt: string): DurationSample {
   const text = String(sentence.text ?? "")
-  const [engine, voice, language] = [sentence.engine, sentence.voice, sentence.language].map(value =>
-    typeof value === "string" ? value : "",
-  )
+  const engine = textOf(sentence.engine)
+  const voice = textOf(sentence.voice)
+  const language = textOf(sentence.language)
   const actualSeconds = Number(sentence.durationSeconds)
   const measured = [engine, voice, speechRate, language, text, Number(actualSeconds.toFixed(6))]
   return {
-    ...{ version: 1, recordedAt, engine, voice, speechRate, language },
-    ...{ characters: durationCharacterCount(text), actualSeconds },
+    version: 1,
+    recordedAt,
+    engine,
+    voice,
+    speechRate,
+    language,
+    characters: durationCharacterCount(text),
+    actualSeconds,
     fingerprint: sha256(JSON.stringify(measured)),
   }
 }
+
+const textOf = (value: unknown) => (typeof value === "string" ? value : "")
 
 async function storedText(file: string): Promise<string> {
   return readFile(file, "utf8").catch((error: NodeJS.ErrnoException) => {

@@ -14,7 +14,11 @@ const chinese = { engine: "system", voice: "Tingting", speechRate: 220, language
 
 const measured = (bucket: DurationBucket, secondsPerCharacter: number, count = 5): DurationSample[] =>
   Array.from({ length: count }, (_, i) => ({
-    ...{ version: 1, recordedAt: "", ...bucket, characters: 100, actualSeconds: 100 * secondsPerCharacter },
+    version: 1,
+    recordedAt: "",
+    ...bucket,
+    characters: 100,
+    actualSeconds: 100 * secondsPerCharacter,
     fingerprint: `${bucket.language}${i}`,
   }))
 
@@ -37,8 +41,15 @@ test("without measurements a narration lasts as long as its characters", async (
     assert.deepEqual([found.segments.length, found.usedCalibration, found.calibrated], [sentences, false, false])
   }
   assert.deepEqual(await estimate(""), {
-    ...{ characters: 0, synthesisSeconds: 0, paddingSeconds: 0, estimatedSeconds: 0, sampleCount: 0 },
-    ...{ calibrated: false, usedCalibration: false, calibrationBuckets: [], segments: [] },
+    characters: 0,
+    synthesisSeconds: 0,
+    paddingSeconds: 0,
+    estimatedSeconds: 0,
+    sampleCount: 0,
+    calibrated: false,
+    usedCalibration: false,
+    calibrationBuckets: [],
+    segments: [],
   })
   await assert.rejects(estimate("潮", [], { speechRate: "fast" }), { message: "配音语速必须是正数" })
 })

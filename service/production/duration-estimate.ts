@@ -104,13 +104,16 @@ export async function estimateNarrationDuration(
     : fallbackSeconds(characters)
   const paddingSeconds = segments.length && SCENE_PADDING + (segments.length - 1) * sentenceGapSeconds(settings)
   return {
-    ...{ characters, synthesisSeconds, paddingSeconds },
+    characters,
+    synthesisSeconds,
+    paddingSeconds,
     // The plain rate already allows for the silence.
     estimatedSeconds: usedCalibration ? synthesisSeconds + paddingSeconds : synthesisSeconds,
     calibrated: usedCalibration && calibrationBuckets.every(({ calibrated }) => calibrated),
     usedCalibration,
     sampleCount: segments.length && Math.min(...calibrationBuckets.map(({ sampleCount }) => sampleCount)),
-    ...{ calibrationBuckets, segments },
+    calibrationBuckets,
+    segments,
   }
 }
 
@@ -154,7 +157,9 @@ export async function estimateSceneDuration(
   return {
     ...estimate,
     narrationEstimatedSeconds: estimate.estimatedSeconds,
-    ...{ clipSeconds, estimatedSeconds: clipSeconds, durationSource: "clip" },
+    clipSeconds,
+    estimatedSeconds: clipSeconds,
+    durationSource: "clip",
   }
 }
 

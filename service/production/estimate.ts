@@ -41,8 +41,10 @@ export const TIMING_KEYS = {
 export type Timings = Partial<Record<(typeof TIMING_KEYS)[Phase], number>>
 
 const seed = (features: Feature[], coefficients: number[], residual: number): EstimateModel => ({
-  ...{ features, coefficients, residual },
+  features,
+  coefficients,
   samples: 4,
+  residual,
 })
 
 /** Fitted to four productions on a common machine. */

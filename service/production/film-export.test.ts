@@ -37,7 +37,13 @@ async function compiledWork() {
   const json = async (name: string) => JSON.parse(await readFile(join(jobPath(id), name), "utf8"))
   const [project, board, { settings }] = await Promise.all(["project.json", "storyboard.json", "job.json"].map(json))
   return {
-    ...{ jobId: id, jobDir: jobPath(id), project, board, settings, source: SOURCE, brandOutroRender: {} },
+    jobId: id,
+    jobDir: jobPath(id),
+    project,
+    board,
+    settings,
+    source: SOURCE,
+    brandOutroRender: {},
     progress: trackProgress(id, {}, quiet),
   }
 }

@@ -37,9 +37,17 @@ export async function makeFilmModel(
   const { fps, width, height, presenter, platform, visualStyle, typographyPreset, captionStyle, voiceMuted } = settings
   const { background, accent, text, muted } = settings.theme
   const composed: VideoProject = {
-    ...{ title: board.title, subtitle: board.subtitle, sourceTitle: board.sourceTitle, sourceUrl: board.sourceUrl },
+    title: board.title,
+    subtitle: board.subtitle,
+    sourceTitle: board.sourceTitle,
+    sourceUrl: board.sourceUrl,
     scenes: withSourceRanges(scenes, source, settings.showSourceBadge),
-    ...{ fps, width, height, presenter, sceneMedia, clipMedia },
+    fps,
+    width,
+    height,
+    presenter,
+    sceneMedia,
+    clipMedia,
     ...(platform && { platform }),
     ...(visualStyle && { visualStyle }),
     ...(typographyPreset && { typographyPreset }),
@@ -61,10 +69,4 @@ function withSourceRanges(scenes: TimedScene[], source: string, showSourceBadge:
     const range = ranges[scene.id]
     return range ? { ...scene, sourceRange: { ...range, ...(showSourceBadge && { showSourceBadge }) } } : scene
   })
-}
-
-/** With the outro; transitions that overlap are counted once. */
-export function filmFrames({ scenes, timeline, brandOutro }: VideoProject): number {
-  const content = scenes.reduce((sum, { durationInFrames }) => sum + durationInFrames, 0)
-  return timeline?.totalDurationInFrames ?? content + (brandOutro?.durationInFrames ?? 0)
 }

@@ -1,4 +1,5 @@
 // Draws a film into its work's video file.
+import { filmLength } from "../../contracts/film-length.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { VideoProject } from "../../contracts/project.ts"
 import { stageText } from "../api/ui-text-codes.ts"
@@ -20,7 +21,6 @@ import {
   usesWebGl,
 } from "../scenes/scene-runner.ts"
 import { appDir, publicDir } from "../workspace/paths.ts"
-import { filmFrames } from "./film-model.ts"
 import type { RunProgress } from "./run-progress.ts"
 import { getSceneThumbnailFrames, type SceneStill } from "./timing.ts"
 
@@ -64,8 +64,11 @@ export async function openFilmRenderer(film: FilmToRender, collaborators: Render
     evidence,
     /** For every call that draws. */
     shared: {
-      ...{ ...renderPaths, serveUrl: serveDir, inputProps: { project, brandOutroRender } },
-      ...{ chromiumOptions, logLevel: "error" as const },
+      ...renderPaths,
+      serveUrl: serveDir,
+      inputProps: { project, brandOutroRender },
+      chromiumOptions,
+      logLevel: "error" as const,
     },
     /** The session lasts as long as its task. It opens when something must be drawn. */
     async withSession<T>(task: (session: SupervisedSession) => Promise<T>): Promise<T> {
@@ -105,7 +108,7 @@ export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
   const { evidence, shared, renderMedia, renderOutro, openSegmentSession } = renderer
   const { inputProps: props, chromiumOptions } = shared
   const { width, height, fps } = project
-  const composition = { id: "DocumentVideo", width, height, fps, durationInFrames: filmFrames(project), props }
+  const composition = { id: "DocumentVideo", width, height, fps, durationInFrames: filmLength(project), props }
   const drawn = { project, composition, jobId, brandOutroRender, chromiumOptions }
   const segments = await prepareSegmentRender({ ...drawn, renderMedia, renderOutro, openSegmentSession })
   await progress.finish("renderPreparation")
@@ -173,8 +176,12 @@ async function drawFilm(output: string, { renderer, film, session, segments, com
           }),
         )
       await renderWholeFilm({
-        ...{ renderMedia, renderOutro: renderer.renderOutro, brandOutroRender, output, audio: segments.audio() },
+        renderMedia,
+        renderOutro: renderer.renderOutro,
+        brandOutroRender,
         options: { ...shared, composition },
+        output,
+        audio: segments.audio(),
       })
       const { video = 0 } = await countPackets(output)
       if (video !== durationInFrames) throw new Error(`导出的视频有 ${video} 帧，应有 ${durationInFrames} 帧`)

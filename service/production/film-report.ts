@@ -19,13 +19,17 @@ export function filmReport({ project, targetSeconds, timings, paramWarnings, war
   return {
     generatedAt: new Date().toISOString(),
     timings,
-    ...{ targetSeconds, width, height, brandOutro },
+    targetSeconds,
+    width,
+    height,
+    brandOutro,
     // No scene is voiced yet.
     tts: null,
     sourceQuotesMatched: scenes.filter(({ sourceRange }) => sourceRange).length,
     assets: usedAssets(project),
     clips: usedClips(project),
-    ...{ paramWarnings, warnings },
+    paramWarnings,
+    warnings,
     voiceCoverage: null,
     ...getCompilationReport(project),
   }

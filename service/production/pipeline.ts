@@ -1,6 +1,7 @@
 // One production of one work: from its saved storyboard to a picture that plays at once, or to an exported film.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { filmLength } from "../../contracts/film-length.ts"
 import { outroRenderBase } from "../../contracts/outro-choice.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
@@ -28,7 +29,7 @@ import type { VersionAuthor } from "../workspace/versions.ts"
 import { authorFromDocument } from "./document-source.ts"
 import { recordEstimate } from "./estimate.ts"
 import { exportFilm, type RendererCollaborators } from "./film-export.ts"
-import { filmFrames, makeFilmModel } from "./film-model.ts"
+import { makeFilmModel } from "./film-model.ts"
 import { filmReport } from "./film-report.ts"
 import { captureSources, type PictureSources, pictureReady } from "./picture-publish.ts"
 import { type ProgressListeners, type RunProgress, trackProgress } from "./run-progress.ts"
@@ -182,7 +183,7 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
   /** Of every picture, whichever way it is delivered. */
   const facts: JobPatch = {
     title: board.title,
-    duration: filmFrames(project) / project.fps,
+    duration: filmLength(project) / project.fps,
     workRevision: compilationRevision({ sourceVersion, board, settings, sceneCode }),
     beforeRef: agentComparisonForCompile({ agentChange, beforeRef, afterText, compilationToken, at }),
   }
@@ -211,8 +212,13 @@ async function finishCompile(run: Run, picture: Picture): Promise<JobRecord> {
     sceneCode: { scenes: sceneCode.scenes, warnings: codeWarnings, runtime: null },
   }
   const published = await publish({
-    ...{ status: "compiled", stage: stageText("compiled"), progress: 100, error: null },
-    ...{ compiledAt: new Date().toISOString(), compilationReport, summary },
+    status: "compiled",
+    stage: stageText("compiled"),
+    progress: 100,
+    error: null,
+    compiledAt: new Date().toISOString(),
+    compilationReport,
+    summary,
   })
   if (!published) return readStoredJob(id)
   await writeJson(join(jobDir, "compile-report.json"), compilationReport)
@@ -248,7 +254,11 @@ async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
 
 const REVIEW_MISSING = "还不能评审整片，请自行查看成片"
 const UNREVIEWED = {
-  ...{ status: "unreviewed", score: null, selectedRound: null, rounds: [], repairs: [] },
+  status: "unreviewed",
+  score: null,
+  selectedRound: null,
+  rounds: [],
+  repairs: [],
   reason: REVIEW_MISSING,
   remainingIssues: ["未评审", REVIEW_MISSING],
 }

@@ -39,8 +39,11 @@ test("an edited view is stored as a storyboard, and pauses and colours follow th
   assert.deepEqual(
     { title, stage, stageKey, settingsNotices, captions: job.settings.captionStyle },
     {
-      ...{ title: "潮汐与月亮", stage: "修改已保存，更新画面后生效", stageKey: "storyboardSaved" },
-      ...{ settingsNotices: undefined, captions: "box" },
+      title: "潮汐与月亮",
+      stage: "修改已保存，更新画面后生效",
+      stageKey: "storyboardSaved",
+      settingsNotices: undefined,
+      captions: "box",
     },
   )
   const board = await stored(id)

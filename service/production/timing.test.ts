@@ -52,7 +52,9 @@ test("a film over its limit says by how much it is too long", () => {
 
 test("scenes without words are not voiced", async () => {
   const scene = (id: string, narration: string, fixedSeconds?: number) => ({
-    ...{ id, narration, ...(fixedSeconds && { durationMode: "fixed", fixedSeconds }) },
+    id,
+    narration,
+    ...(fixedSeconds && { durationMode: "fixed", fixedSeconds }),
   })
   const board = { scenes: [scene("quiet", " ", 3), scene("told", "潮水涨了。"), scene("fixed", "月落。", 2)] } as any
   const voiced: string[][] = []

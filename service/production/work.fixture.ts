@@ -19,7 +19,10 @@ export function openTestWorkspace(): () => void {
 }
 
 const scene = (id: string, seconds: number, fields: object = {}) => ({
-  ...{ id, title: id, narration: "", duration: { mode: "fixed", seconds } },
+  id,
+  title: id,
+  narration: "",
+  duration: { mode: "fixed", seconds },
   component: { id: "scene.code", version: 1, params: { module: id } },
   ...fields,
 })
@@ -28,12 +31,15 @@ const scene = (id: string, seconds: number, fields: object = {}) => ({
 export async function createWork(settings: object = {}): Promise<JobRecord> {
   const spoken = { narration: "潮水一天涨落两次。", sourceQuote: "潮水一天涨落两次" }
   const storyboard = {
-    ...{ contractVersion: 3, title: "潮汐" },
+    contractVersion: 3,
+    title: "潮汐",
     scenes: [scene("tide", 0.8, spoken), scene("moon", 0.4)],
   }
   const size = { width: 1280, height: 720, fps: 30, brandOutro: "off" }
   const job = await createImportedStoryboardJob({
-    ...{ storyboard, sourceText: SOURCE, settings: { ...size, ...settings } },
+    storyboard,
+    sourceText: SOURCE,
+    settings: { ...size, ...settings },
   })
   await mkdir(join(jobPath(job.id), "scenes"), { recursive: true })
   await writeScene(job.id, "tide", "#123456")

@@ -100,11 +100,11 @@ export function browserProgram(options: BrowserOptions = {}): string {
 
 export function rendererConcurrency<Requested>(requested: Requested, env = process.env): Requested | 1 | 2 {
   if (!isElectronRenderer(env)) return requested
-  const isPossible = (value: unknown) => value === 1 || value === 2
   const fixed = env.QUENLOMIR_RENDER_CONCURRENCY
-  const concurrency = fixed ? Number(fixed) : isPossible(requested) ? requested : 1
-  if (!isPossible(concurrency)) throw new Error("Electron renderer concurrency must be 1 or 2")
-  return concurrency as 1 | 2
+  if (!fixed) return requested === 1 || requested === 2 ? requested : 1
+  const concurrency = Number(fixed)
+  if (concurrency !== 1 && concurrency !== 2) throw new Error("Electron renderer concurrency must be 1 or 2")
+  return concurrency
 }
 
 /** Belongs in the key of every stored picture: another shell or engine may draw it otherwise. */

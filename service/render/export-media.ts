@@ -3,6 +3,7 @@
 import { randomBytes } from "node:crypto"
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
+import { contentLength } from "../../contracts/film-length.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { VideoProject } from "../../contracts/project.ts"
 import { appDir } from "../workspace/paths.ts"
@@ -17,7 +18,6 @@ import {
 import { encodeAudioTrack, outroAudioTail } from "./film-audio.ts"
 import { concatSegments, probeSegment } from "./film-pieces.ts"
 import { resolveRenderPaths } from "./render-paths.ts"
-import { contentLength } from "./segment-plan.ts"
 
 export { AAC_ENCODE, type AudioTail, encodeAudioArgs, encodeAudioTrack, outroAudioTail } from "./film-audio.ts"
 export { concatSegments, probeSegment } from "./film-pieces.ts"

@@ -13,7 +13,10 @@ import {
 
 const film = (more: object = {}) =>
   ({
-    ...{ title: "潮汐", fps: 30, width: 320, height: 180 },
+    title: "潮汐",
+    fps: 30,
+    width: 320,
+    height: 180,
     scenes: ["a", "b", "c"].map(id => ({ id, durationInFrames: 60, captions: [] })),
     brandOutro: { variant: "made-with", version: 1, durationInFrames: 147 },
     ...more,
@@ -62,7 +65,12 @@ test("the outro's part knows nothing of the film but its size, rate and encoding
   const options = exportOutroOptions(project, { ...part, video, brandOutroRender })
   const inputProps = { variant: "made-with", version: 1, brandOutroRender: { style: "lamp" } }
   assert.deepEqual(options, {
-    ...{ crf: 18, codec: "h264", muted: true, inputProps, frameRange: [0, 146], outputLocation: "outro.mp4" },
+    crf: 18,
+    codec: "h264",
+    muted: true,
+    inputProps,
+    frameRange: [0, 146],
+    outputLocation: "outro.mp4",
     composition: { id: "BrandOutro", ...composition, durationInFrames: 147, props: inputProps },
   })
   const failing = (brandOutro?: object) => () => exportOutroOptions(film({ brandOutro }), part)

@@ -25,6 +25,7 @@ export function createExportStaging({ jobDir }: { jobDir: string }): ExportStagi
       await file.sync().finally(() => file.close())
       await rename(pending, join(jobDir, "preview.mp4"))
     },
+    /** Lets go of what is held besides the pending film: nothing here. */
     async cleanup() {},
   }
 }

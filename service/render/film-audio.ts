@@ -1,10 +1,10 @@
 // A film's sound track: drawn as a lossless WAV, encoded once, straight into an MP4. Only so does the file record the
 // samples that the encoder puts in front, which players then skip.
 import { join } from "node:path"
+import { contentLength } from "../../contracts/film-length.ts"
 import type { VideoProject } from "../../contracts/project.ts"
 import { run } from "../workspace/common.ts"
 import { publicDir } from "../workspace/paths.ts"
-import { contentLength } from "./segment-plan.ts"
 
 const SAMPLE_RATE = 48_000
 /** The track's end is written in the file's own units of time, which are whole milliseconds unless told otherwise. */

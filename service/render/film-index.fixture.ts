@@ -11,12 +11,21 @@ const EMPTY = { type: "keypoints", kicker: "", sourceQuote: "", bullets: [], nod
 export function compiledFilm(scenes: SceneFields[], fields: Record<string, unknown> = {}): VideoProject {
   const timed = scenes.map(({ narration = "", ...scene }) => ({
     ...EMPTY,
-    ...{ title: scene.id, narration, sentences: sceneSentences(narration), captions: [], durationInFrames: 90 },
+    title: scene.id,
+    narration,
+    sentences: sceneSentences(narration),
+    captions: [],
+    durationInFrames: 90,
     component: { id: "classic.card", version: 1, params: {} },
     ...scene,
   }))
   return compileProjectTransitions({
-    ...{ title: "潮汐", fps: 30, width: 1920, height: 1080, presenter: false, scenes: timed },
+    title: "潮汐",
+    fps: 30,
+    width: 1920,
+    height: 1080,
+    presenter: false,
+    scenes: timed,
     theme: { background: "#0C1420", accent: "#C9F65A", text: "#F5F4EC", muted: "#93A1B0" },
     music: { src: "", volume: 0 },
     ...fields,

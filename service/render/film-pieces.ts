@@ -12,18 +12,16 @@ export const PROBES = 8
 
 type Size = { width: number; height: number }
 
-const PROBE = [
-  ...["-v", "error", "-count_packets", "-select_streams", "v:0", "-show_data_hash", "SHA256", "-show_entries"],
-  ...["stream=codec_name,width,height,nb_read_packets,extradata_hash", "-of", "json"],
-]
-
 /**
  * Null for a file that is not exactly the expected piece. Only pieces with equal fingerprints, those of their parameter
  * sets, play on after each other.
  */
 export async function probeSegment(file: string, frames: number, { width, height }: Size): Promise<string | null> {
   try {
-    const [stream] = JSON.parse((await run("ffprobe", [...PROBE, file])).stdout).streams
+    const entries = ["-show_entries", "stream=codec_name,width,height,nb_read_packets,extradata_hash", "-of", "json"]
+    const hash = ["-show_data_hash", "SHA256"]
+    const probe = ["-v", "error", "-count_packets", "-select_streams", "v:0", ...hash, ...entries, file]
+    const [stream] = JSON.parse((await run("ffprobe", probe)).stdout).streams
     const isWhole = stream.codec_name === "h264" && Number(stream.nb_read_packets) === frames
     return isWhole && stream.width === width && stream.height === height ? stream.extradata_hash || "none" : null
   } catch {

@@ -1,4 +1,5 @@
 // Finds the moments of a film where a phrase is spoken or shown, however it was typed.
+import { thousandths } from "../../contracts/thousandths.ts"
 import type { TimelineIndex, TimelineScene, TimelineSentence } from "../../contracts/timeline-index.ts"
 
 export type TextCandidate = {
@@ -21,8 +22,6 @@ const LOWEST_SCORE = 0.4
 const SCREEN_WEIGHT = 0.95
 /** Two moments of a scene that lie closer, in milliseconds, are one. */
 const SAME_MOMENT = 50
-
-const thousandths = (value: number) => Math.round(value * 1000) / 1000
 
 /** The moments whose narration, title or texts on screen match a phrase, best first. */
 export function findText(

@@ -13,15 +13,22 @@ const film = buildTimelineIndex(
   compiledFilm(
     [
       {
-        ...{ id: "open", title: "开场", durationInFrames: 112, ...codeScene("tide"), ...crossfade(0.4) },
+        id: "open",
+        title: "开场",
+        durationInFrames: 112,
+        ...codeScene("tide"),
+        ...crossfade(0.4),
         captions: [{ text: "潮水退去", startFrame: 0, endFrame: 112 }],
         code: { sentences: [{ id: "s-1", text: "潮水退去。", start: 0.5, end: 3.4 }] },
       },
       {
-        ...{ id: "cards", title: "三点", durationInFrames: 100 },
+        id: "cards",
+        title: "三点",
+        durationInFrames: 100,
         captions: [{ text: "礁石露出", startFrame: 3, endFrame: 60 }],
         code: {
-          ...{ module: "three-points", params: {} },
+          module: "three-points",
+          params: {},
           sentences: [{ id: "s-2", text: "礁石露出。", start: 1, end: 2, words: [{ text: "礁", start: 1, end: 1.2 }] }],
         },
       },
@@ -109,7 +116,7 @@ test("the hint names the files to edit", () => {
   )
 
   const external = { kind: "html", sourceDir: "/home/u/site", entry: "index.html" }
-  const clip = { ...{ id: "intro", track: 0, file: "index.html", line: 3 }, start: 1, duration: 2 }
+  const clip = { id: "intro", track: 0, file: "index.html", line: 3, start: 1, duration: 2 }
   const page = locateAt({ ...film, external, clips: [clip] } as TimelineIndex, 2.999)
   assert.deepEqual(page.editable, { sourceDir: "/home/u/site", code: "/home/u/site/index.html" })
   assert.deepEqual([page.activeClips, page.hints], [[clip], [{ type: "hyperframes.clip", ...clip }]])
@@ -131,16 +138,28 @@ test("a scene whose code changed after the last compile says so", async t => {
 })
 
 const sentence = (text: string, start: number, end: number, words?: string[]) => ({
-  ...{ id: `${text}@${start}`, text, start, end },
+  id: `${text}@${start}`,
+  text,
+  start,
+  end,
   ...(words && { words: words.map((word, i) => ({ text: word, start: start + i / 10, end: start + (i + 1) / 10 })) }),
 })
 
 /** Ten seconds for every scene. */
 const spokenFilm = (...scenes: Partial<TimelineScene>[]): TimelineIndex =>
   ({
-    ...{ version: 1, fps: 30, totalFrames: scenes.length * 300, totalSeconds: scenes.length * 10 },
+    version: 1,
+    fps: 30,
+    totalFrames: scenes.length * 300,
+    totalSeconds: scenes.length * 10,
     scenes: scenes.map((scene, i) => ({
-      ...{ index: i, id: `s${i}`, title: "", start: i * 10, end: i * 10 + 10, sentences: [], captions: [] },
+      index: i,
+      id: `s${i}`,
+      title: "",
+      start: i * 10,
+      end: i * 10 + 10,
+      sentences: [],
+      captions: [],
       ...scene,
     })),
   }) as unknown as TimelineIndex

@@ -4,6 +4,7 @@ import { readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { frameAt } from "../../contracts/note-time.ts"
 import type { VideoProject } from "../../contracts/project.ts"
+import { thousandths } from "../../contracts/thousandths.ts"
 import type {
   ExternalSource,
   LocatedMoment,
@@ -33,7 +34,6 @@ type OnScreen = {
 const TRANSITION_NAMES: Record<string, string> = { crossfade: "淡入淡出", wipe: "擦除", handoff: "交接", cut: "硬切" }
 const RECOMPILE = "改完 make_video({jobId, compileOnly:true}) 免费重编译，再定位同一秒"
 
-const thousandths = (value: number) => Math.round(value * 1000) / 1000
 const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
 const holdsFrame = (frame: number) => (range: Frames) => range.startFrame <= frame && frame < range.endFrame
 const holdsTime = (time: number) => (range: Seconds) => range.start <= time && time < range.end

@@ -73,7 +73,9 @@ test("what a scene complains about comes with the picture of the phrase that was
   assert.ok("diagnostics" in found)
   assert.deepEqual(found.diagnostics?.[0], { code: "CODE_RUNTIME_ERROR", message: "第18帧" })
   assert.deepEqual(await previewJobText({ jobId: "film", text: "山" }), {
-    ...{ ok: false, query: "山", candidates: [] },
+    ok: false,
+    query: "山",
+    candidates: [],
     hint: "没有找到与「山」相近的旁白、标题或画面文字；换几个原文里的字再试，或改用 atSeconds。",
   })
 })
@@ -104,7 +106,12 @@ test("works opened in place answer with their own position, and with a frame of 
   await writeJson(join(workspace, "jobs", "page", "job.json"), { id: "page", kind: "external-html", sourceHtml })
   const { hint, ...page } = await ask("page", 4)
   assert.deepEqual(page, {
-    ...{ ok: true, jobId: "page", seconds: 4, kind: "external-html", sourceDir: "/home/u/site", entry: "index.html" },
+    ok: true,
+    jobId: "page",
+    seconds: 4,
+    kind: "external-html",
+    sourceDir: "/home/u/site",
+    entry: "index.html",
     sourceFile: "/home/u/site/index.html",
   })
   await assert.rejects(ask("page", 4, true), { code: "PREVIEW_FRAME_UNAVAILABLE" })
@@ -118,7 +125,7 @@ test("works opened in place answer with their own position, and with a frame of 
 
 test("a work of an earlier version is shown as it was exported", async () => {
   const dir = join(workspace, "jobs", "old")
-  const scene = { ...{ id: "a", title: "a", durationInFrames: 50, captions: [] }, component: { id: "classic.card" } }
+  const scene = { id: "a", title: "a", durationInFrames: 50, captions: [], component: { id: "classic.card" } }
   await writeJson(join(dir, "project.json"), { fps: 25, width: 64, height: 36, scenes: [scene] })
   await countingVideo(join(dir, "preview.mp4"))
   for (const [second, frame] of [

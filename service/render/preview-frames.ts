@@ -1,6 +1,6 @@
 // Shows one second of a work as the very frame that its film has there.
 import { randomUUID } from "node:crypto"
-import { mkdir, realpath, stat } from "node:fs/promises"
+import { mkdir, realpath } from "node:fs/promises"
 import { join, relative, resolve, sep } from "node:path"
 import { frameAt } from "../../contracts/note-time.ts"
 import { previewOutroRender } from "../../contracts/outro-choice.ts"
@@ -11,6 +11,7 @@ import type { LocatedMoment, TimelineIndex } from "../../contracts/timeline-inde
 import { openRenderSession, usesWebGl } from "../scenes/scene-runner.ts"
 import { readJson, run } from "../workspace/common.ts"
 import { safeId } from "../workspace/ids.ts"
+import { isFile } from "../workspace/is-file.ts"
 import type { JobRecord } from "../workspace/job-store.ts"
 import { inputError, workspacePath } from "../workspace/mcp-paths.ts"
 import { appDir, publicDir, workspaceDir } from "../workspace/paths.ts"
@@ -198,13 +199,6 @@ async function grabFrame(video: string, seconds: number | string, output: string
   if (!(await isFile(output))) throw frameUnavailable()
 }
 
-const isFile = (file: unknown) =>
-  typeof file === "string" &&
-  stat(file).then(
-    found => found.isFile(),
-    () => false,
-  )
-
 async function newFrameFile(name: string): Promise<string> {
   const folder = await workspacePath(".preview-frames", { mustExist: false })
   await mkdir(folder, { recursive: true })
@@ -303,7 +297,7 @@ export async function renderJobFrame(request: JobFrameRequest): Promise<FrameDia
 export async function previewJobText({ jobId, text }: { jobId: string; text: string }): Promise<TextPreviewAnswer> {
   checkId(jobId)
   const index = await loadTimelineIndex(await workspacePath(`jobs/${jobId}`))
-  const candidates = findText(index, text, { limit: 3 })
+  const candidates = findText(index, text)
   if (!candidates.length) {
     const hint = `没有找到与「${text}」相近的旁白、标题或画面文字；换几个原文里的字再试，或改用 atSeconds。`
     return { ok: false, query: text, candidates: [], hint }

@@ -1,6 +1,7 @@
 // Makes the film of an export out of its segments: finds them, draws the missing ones, and joins all with the sound.
 import { existsSync } from "node:fs"
 import { rename, rm } from "node:fs/promises"
+import { thousandths } from "../../contracts/thousandths.ts"
 import { encodeAudioTrack, outroAudioTail } from "./film-audio.ts"
 import {
   concatSegments,
@@ -62,7 +63,6 @@ export type FilmJob = {
   isStop(error: unknown): boolean
 }
 
-const thousandths = (value: number) => Math.round(value * 1000) / 1000
 const secondsSince = (startedAt: number) => thousandths((performance.now() - startedAt) / 1000)
 const framesOf = (segments: Segment[]) => segments.reduce((sum, { start, end }) => sum + end - start, 0)
 

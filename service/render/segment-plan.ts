@@ -1,6 +1,7 @@
 // Cuts a film at its hard cuts and names every piece by all that can change its picture, so that an export draws only
 // what no earlier one has drawn.
 import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
+import { contentLength } from "../../contracts/film-length.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import type { ResolvedTransition, TimelineSegment } from "../../contracts/transitions.ts"
@@ -67,10 +68,6 @@ export function planSegments(project: VideoProject): SegmentPlan {
   return { segments, total, contentFrames, reason: gapIn(segments, total) }
 }
 
-export function contentLength({ scenes, timeline }: Pick<VideoProject, "scenes" | "timeline">): number {
-  return timeline?.contentDurationInFrames ?? scenes.reduce((sum, { durationInFrames }) => sum + durationInFrames, 0)
-}
-
 function outroWindow(project: VideoProject): Span | null {
   const { timeline, brandOutro } = project
   if (timeline) return timeline.brandOutro
@@ -88,15 +85,11 @@ function gapIn(segments: Segment[], total: number): string | null {
   return cursor === total ? null : `分段覆盖 ${cursor} 帧，与全片 ${total} 帧不符`
 }
 
-/**
- * What a segment's key does not take over from the render model as it stands: what the key describes segment by segment,
- * what is only heard, and what no picture shows.
- */
-const OUTSIDE_GLOBAL = new Set([
-  ...["scenes", "transitions", "timeline", "sceneMedia", "clipMedia", "brandOutro"],
-  ...["timelineAudioSrc", "music", "soundtrack", "voiceMuted", "beats"],
-  ...["title", "subtitle", "sourceTitle", "sourceUrl", "external", "transitionNotices"],
-])
+// What a segment's key does not take over from the render model as it stands.
+const DESCRIBED_BY_SEGMENT = ["scenes", "transitions", "timeline", "sceneMedia", "clipMedia", "brandOutro"]
+const ONLY_HEARD = ["timelineAudioSrc", "music", "soundtrack", "voiceMuted", "beats"]
+const NEVER_SHOWN = ["title", "subtitle", "sourceTitle", "sourceUrl", "external", "transitionNotices"]
+const OUTSIDE_GLOBAL = new Set([...DESCRIBED_BY_SEGMENT, ...ONLY_HEARD, ...NEVER_SHOWN])
 
 export type SegmentKeyOptions = {
   jobId: string

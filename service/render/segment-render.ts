@@ -116,7 +116,15 @@ export async function prepareSegmentRender(options: SegmentRenderOptions) {
         plan,
         keys: await keys(),
         track: source && { source, name: await trackName({ ...sound, source }) },
-        ...{ scans, publicRoot, merge, openSession, fresh, report, output, onProgress, isStop },
+        scans,
+        publicRoot,
+        merge,
+        openSession,
+        fresh,
+        report,
+        output,
+        onProgress,
+        isStop,
         env: compositorEnv(env),
         workers: openSession ? Number(concurrency) : 1,
         onEvidence: evidence => sessionEvidence.push(evidence),
@@ -154,12 +162,11 @@ export async function prepareSegmentRender(options: SegmentRenderOptions) {
       await pruneSegmentCache().catch(() => {})
     },
     report() {
-      const { hits, misses, ...rest } = report
       return {
         enabled: fallbackReason === undefined,
         ...(fallbackReason !== undefined && { fallbackReason }),
         segments: plan.segments.length,
-        ...{ hits, misses, ...rest },
+        ...report,
       }
     },
   }

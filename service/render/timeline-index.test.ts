@@ -56,8 +56,12 @@ test("scenes, windows and the outro lie where the film has them", () => {
   const { to, toIndex } = scenes[2].transitionOut!
   assert.deepEqual([to, toIndex], ["outro", null])
   assert.deepEqual(outro, {
-    ...{ startFrame: 243, endFrame: 303, start: 8.1, end: 10.1 },
-    ...{ variant: "made-with", render: { madeWith: true } },
+    startFrame: 243,
+    endFrame: 303,
+    start: 8.1,
+    end: 10.1,
+    variant: "made-with",
+    render: { madeWith: true },
   })
   assert.deepEqual([scenes[0].sourceFile, scenes[0].props], ["scenes/tide.tsx", { label: "潮" }])
   assert.equal("props" in scenes[2], false)
@@ -135,7 +139,10 @@ test("readers build the index themselves while there is none of this version", a
 })
 
 const span = (startFrame: number, endFrame: number) => ({
-  ...{ startFrame, endFrame, start: startFrame / 30, end: endFrame / 30 },
+  startFrame,
+  endFrame,
+  start: startFrame / 30,
+  end: endFrame / 30,
 })
 
 test("an index that cannot be built takes the old one away and fails nobody", async t => {

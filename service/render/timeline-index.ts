@@ -3,10 +3,12 @@
 import { rm } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
+import { contentLength, filmLength } from "../../contracts/film-length.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import { type RangeTheme, type RangeThemeReason, resolveRangeThemes } from "../../contracts/range-themes.ts"
 import { sceneKind } from "../../contracts/scene-kind.ts"
+import { thousandths } from "../../contracts/thousandths.ts"
 import type { ExternalSource, TimelineIndex, TimelineScene, TransitionWindow } from "../../contracts/timeline-index.ts"
 import { sceneCodeSentences } from "../scenes/scene-projection.ts"
 import { templateFor } from "../scenes/template-alias.ts"
@@ -26,22 +28,15 @@ type Drawing = Pick<TimelineScene, "module" | "external" | "sourceFile" | "sourc
   props?: Record<string, unknown> | null
 }
 
-const milliseconds = (seconds: number) => Math.round(seconds * 1000) / 1000
-
 export function buildTimelineIndex(
   project: VideoProject,
   { brandOutroRender }: TimelineIndexOptions = {},
 ): TimelineIndex {
-  const { fps, width, height, timeline, theme } = project
+  const { fps, width, height, theme } = project
   const external = project.external as ExternalSource | undefined
   const segments = getTimelineSegments(project)
-  const contentFrames =
-    timeline?.contentDurationInFrames ?? project.scenes.reduce((sum, scene) => sum + scene.durationInFrames, 0)
-  const outro = outroWindow(project, contentFrames)
-  const totalFrames = Math.max(
-    1,
-    timeline?.totalDurationInFrames ?? contentFrames + (project.brandOutro?.durationInFrames ?? 0),
-  )
+  const outro = outroWindow(project)
+  const totalFrames = Math.max(1, filmLength(project))
   const windows = transitionWindows(project)
   const scenes = project.scenes.map((_, index) => sceneEntry(project, index, segments[index], windows))
   const render = brandOutroRender && Object.keys(brandOutroRender).length > 0 && { render: { ...brandOutroRender } }
@@ -51,7 +46,7 @@ export function buildTimelineIndex(
     width,
     height,
     totalFrames,
-    totalSeconds: milliseconds(totalFrames / fps),
+    totalSeconds: thousandths(totalFrames / fps),
     scenes,
     ...(external && { external }),
     ...(theme && { theme }),
@@ -63,13 +58,15 @@ export function buildTimelineIndex(
 const span = (startFrame: number, endFrame: number, fps: number) => ({
   startFrame,
   endFrame,
-  start: milliseconds(startFrame / fps),
-  end: milliseconds(endFrame / fps),
+  start: thousandths(startFrame / fps),
+  end: thousandths(endFrame / fps),
 })
 
-function outroWindow({ timeline, brandOutro }: VideoProject, contentFrames: number) {
+function outroWindow(project: VideoProject) {
+  const { timeline, brandOutro } = project
   if (timeline) return timeline.brandOutro
-  return brandOutro && { ...brandOutro, start: contentFrames, end: contentFrames + brandOutro.durationInFrames }
+  const start = contentLength(project)
+  return brandOutro && { ...brandOutro, start, end: start + brandOutro.durationInFrames }
 }
 
 /** A cut takes no time and has no window. */
@@ -97,7 +94,7 @@ function sceneEntry(
   const transitionOut = windows.find(({ fromIndex }) => fromIndex === index)
   const { module, external, sourceFile, sourceSha256, template, props } = drawingOf(project, index)
   const { audioFeatures: _computed, ...authored } = props ?? {}
-  const inFilm = (seconds: number) => milliseconds(segment.start / fps + seconds)
+  const inFilm = (seconds: number) => thousandths(segment.start / fps + seconds)
   const times = <T extends { text: string; start: number; end: number }>({ text, start, end }: T) => ({
     text,
     start: inFilm(start),

@@ -1,7 +1,7 @@
 // A sample's recipe: a Markdown file that tells how to adapt the sample, cut into sections.
 import { readFileSync, realpathSync, statSync } from "node:fs"
 import path from "node:path"
-import { inputError } from "../workspace/mcp-paths.ts"
+import { inputError, isPathBelow } from "../workspace/mcp-paths.ts"
 import { appDir } from "../workspace/paths.ts"
 import { recipeFields, safeRelativePath } from "./catalogue-file.ts"
 
@@ -19,10 +19,7 @@ export function sampleSourcePath(relative: unknown, root = appDir()): string {
   if (!safeRelativePath(relative)) throw inputError("SAMPLE_PATH_INVALID", "样片来源路径必须在应用目录内", "path")
   const top = realpathSync(root)
   const file = realpathSync(path.join(top, relative))
-  const inside = path.relative(top, file)
-  if (!inside || inside === ".." || inside.startsWith(`..${path.sep}`) || path.isAbsolute(inside)) {
-    throw inputError("SAMPLE_PATH_INVALID", "样片来源链接越出应用目录", "path")
-  }
+  if (!isPathBelow(top, file)) throw inputError("SAMPLE_PATH_INVALID", "样片来源链接越出应用目录", "path")
   return file
 }
 

@@ -8,6 +8,7 @@ import { readJson } from "../workspace/common.ts"
 import { inputError, workspacePath } from "../workspace/mcp-paths.ts"
 import { appDir } from "../workspace/paths.ts"
 import { editDistance } from "./edit-distance.ts"
+import { templateFolder } from "./template-folder.ts"
 import { readRegistry, type TemplateRegistry, type WorkspaceTemplate } from "./template-registry.ts"
 
 export {
@@ -79,10 +80,8 @@ export function normalizeCatalogNo(ref: unknown): string | null {
   return kind + digits.padStart(NUMBER_WIDTHS[kind], "0")
 }
 
-const scenesDir = () => join(appDir(), "templates", "scenes")
-
 export async function builtinTemplates(): Promise<BuiltinTemplate[]> {
-  return (await readJson(join(scenesDir(), "index.json"))).templates
+  return (await readJson(join(templateFolder(), "index.json"))).templates
 }
 
 export async function sampleEntries(): Promise<SampleEntry[]> {
@@ -192,7 +191,7 @@ export function sceneModuleLookup({ jobScenes }: { jobScenes?: string | null } =
     if (jobScenes && holdsModule(jobScenes)) return jobScenes
     catalogue ??= readModules()
     const { builtin, own } = await catalogue
-    if (builtin.has(module)) return holdsModule(scenesDir()) ? scenesDir() : null
+    if (builtin.has(module)) return holdsModule(templateFolder()) ? templateFolder() : null
     for (const template of own) {
       if (template.module !== module) continue
       const folder = await workspacePath(template.dir).catch(() => null)

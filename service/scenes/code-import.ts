@@ -1,14 +1,15 @@
 // The gate for scene modules that come with a storyboard. It reads and checks; nothing is written before `copyTo`.
-import { copyFile, mkdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
+import { copyFile, mkdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { dirname, join, relative, resolve } from "node:path"
 import { SCENE_CODE_MODULE_PATTERN } from "../../contracts/storyboard.ts"
 import { sha256 } from "../workspace/digest.ts"
-import { appDir } from "../workspace/paths.ts"
+import { isFile } from "../workspace/is-file.ts"
 import { builtinTemplates } from "./catalog.ts"
-import { type FileDigest, packageDigests, packageInputs, packageLinks } from "./package-inputs.ts"
+import { type FileDigest, packageDigests, packageFolder, packageInputs, packageLinks } from "./package-inputs.ts"
 import { isSceneCode, type SceneCodeDiagnostic } from "./scene-code.ts"
 import { sceneCodeInvalid } from "./scene-code-invalid.ts"
 import { compileSceneCode } from "./scene-compiler.ts"
+import { templateFolder } from "./template-folder.ts"
 
 export type ShadowWarning = {
   sceneId: null
@@ -52,7 +53,6 @@ export async function importSceneCodeFiles(
     throw Object.assign(error, { code: "CODE_MODULE_MISSING", status: 400 })
   }
 
-  const templatesDir = join(appDir(), "templates", "scenes")
   const templates = new Map((await builtinTemplates()).map(({ id, no }): [string, string] => [id, no]))
   const errors: SceneCodeDiagnostic[] = []
   const warnings: ShadowWarning[] = []
@@ -77,7 +77,7 @@ export async function importSceneCodeFiles(
     }
     const { source, folder } = found
     const templateNo = templates.get(module)
-    if (templateNo && resolve(folder) !== templatesDir) warnings.push(shadowsTemplate(module, templateNo))
+    if (templateNo && resolve(folder) !== templateFolder()) warnings.push(shadowsTemplate(module, templateNo))
     const own = folder === codeDir ? packageDir : await packageFolder(folder)
     if (own && packageDir && resolve(own) !== resolve(packageDir)) {
       const message = `${module}.tsx 与其他幕来自不同的自带库目录`
@@ -143,10 +143,6 @@ async function readModule(folder: string, module: string): Promise<Found | null>
   const source = await readFile(join(folder, `${module}.tsx`), "utf8").catch(() => null)
   return source === null ? null : { source, folder }
 }
-
-const isFile = async (path: string) => (await stat(path).catch(() => null))?.isFile() ?? false
-
-const packageFolder = async (folder: string) => ((await isFile(join(folder, "package.json"))) ? folder : null)
 
 function shadowsTemplate(module: string, templateNo: string): ShadowWarning {
   return {

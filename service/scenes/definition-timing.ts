@@ -12,6 +12,12 @@ const NEXT_ACTIONS = [{ tool: "get_job" }, { tool: "import_storyboard" }, { tool
 
 export const withoutSpace = (text: string): string => text.replace(/\s/gu, "")
 
+/** Sentences and captions are cut differently, but say the same. */
+export function haveEqualText(a: readonly { text: string }[], b: readonly { text: string }[]): boolean {
+  const joined = (parts: readonly { text: string }[]) => withoutSpace(parts.map(({ text }) => text).join(""))
+  return joined(a) === joined(b)
+}
+
 /** By sentence id. A scene without a voice has none. */
 export function sentenceTimingRanges(scene: TimingScene, fps: number): Record<string, TimeRange> {
   const { id, durationInFrames, audioSrc } = scene
@@ -25,8 +31,7 @@ export function sentenceTimingRanges(scene: TimingScene, fps: number): Record<st
     length += withoutSpace(text).length
     return { from, to: length, startFrame, endFrame }
   })
-  const joined = (parts: { text: string }[]) => withoutSpace(parts.map(({ text }) => text).join(""))
-  if (joined(captions) !== joined(sentences)) {
+  if (!haveEqualText(captions, sentences)) {
     const ids = sentences.map(sentence => sentence.id)
     throw sentenceTimingError("SENTENCE_TIMING_MISSING", scene, "", ids, `幕 ${id} 的句子与实际配音文本不匹配`)
   }

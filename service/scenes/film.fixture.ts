@@ -20,13 +20,28 @@ export async function createFilm(
   for (const [module, source] of Object.entries(sources)) {
     await writeFile(join(jobDir, "scenes", `${module}.tsx`), source)
     scenes.push({
-      ...{ id: module, type: "keypoints", kicker: "", title: module, narration: "潮水退去。", sourceQuote: "" },
-      ...{ bullets: [], nodes: [], metrics: [], captions: [], audioSrc: "", durationInFrames },
+      id: module,
+      type: "keypoints",
+      kicker: "",
+      title: module,
+      narration: "潮水退去。",
+      sourceQuote: "",
+      bullets: [],
+      nodes: [],
+      metrics: [],
+      captions: [],
+      audioSrc: "",
+      durationInFrames,
       component: { id: "scene.code", version: 1, params: { module } },
     })
   }
   const project = {
-    ...{ title: "潮汐", fps: 30, width: 320, height: 180, presenter: false, scenes },
+    title: "潮汐",
+    fps: 30,
+    width: 320,
+    height: 180,
+    presenter: false,
+    scenes,
     theme: { background: "#0C1420", accent: "#C9F65A", text: "#F5F4EC", muted: "#93A1B0" },
     music: { src: "", volume: 0 },
   } as unknown as VideoProject

@@ -1,13 +1,15 @@
 // A sample copied into the workspace, ready to become a new work.
-import { copyFile, stat } from "node:fs/promises"
+import { copyFile } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
 import { prepareBoardWithSettings } from "../production/storyboard-import.ts"
 import { localizedField, pickSampleLanguage, readSampleTexts, sampleLanguages } from "../samples/sample-locale.ts"
+import { isFile } from "../workspace/is-file.ts"
 import { inputError } from "../workspace/mcp-paths.ts"
 import { appDir } from "../workspace/paths.ts"
 import type { SampleEntry } from "./catalog.ts"
 import { inFreshFolder, writeNew, writeNewJson } from "./fresh-folder.ts"
 import { isSceneCode } from "./scene-code.ts"
+import { templateFolder } from "./template-folder.ts"
 
 export type SampleFork = {
   kind: "sample"
@@ -42,7 +44,7 @@ export async function forkSample(sample: SampleEntry, name?: unknown, requested?
     await writeNewJson(inside("storyboard.json"), storyboard.written)
     await writeNewJson(inside("settings.json"), settings)
     if (sourceText !== null) await writeNew(inside("source.md"), sourceText)
-    await copyFile(join(appDir(), "templates", "scenes", "LICENSE"), inside("LICENSE"))
+    await copyFile(join(templateFolder(), "LICENSE"), inside("LICENSE"))
     await writeNewJson(inside("sample.json"), {
       no,
       title: localizedField(sample, "title", language),
@@ -88,11 +90,9 @@ async function readSample(sample: SampleEntry, language: string) {
   }
 }
 
-const isFile = async (file: string) => (await stat(file).catch(() => null))?.isFile() ?? false
-
 async function findModules({ no, codeDir }: SampleEntry, board: any) {
   const names = new Set<string>(board.scenes.filter(isSceneCode).map((scene: any) => scene.component.params.module))
-  const folders = [...(codeDir ? [join(appDir(), codeDir)] : []), join(appDir(), "templates", "scenes")]
+  const folders = codeDir ? [join(appDir(), codeDir), templateFolder()] : [templateFolder()]
   const modules: { module: string; file: string }[] = []
   for (const module of names) {
     const files = folders.map(folder => join(folder, `${module}.tsx`))

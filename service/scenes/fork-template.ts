@@ -3,12 +3,12 @@ import { copyFile, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../contracts/transition-declarations.ts"
 import { inputError, workspacePath, workspaceTree } from "../workspace/mcp-paths.ts"
-import { appDir } from "../workspace/paths.ts"
 import { replaceFile } from "../workspace/replace-file.ts"
 import type { BuiltinTemplate } from "./catalog.ts"
 import { copyTree, readTree } from "./copy-tree.ts"
 import { type FreshFolder, inFreshFolder, writeNew, writeNewJson } from "./fresh-folder.ts"
 import { templateExampleBoard } from "./template-examples.ts"
+import { templateFolder } from "./template-folder.ts"
 import { registerWorkspaceTemplate, type TemplateEntry, type WorkspaceTemplate } from "./template-registry.ts"
 
 export type TemplateFork = {
@@ -25,7 +25,7 @@ export type TemplateFork = {
 
 export async function forkBuiltinTemplate(template: BuiltinTemplate, name?: unknown): Promise<TemplateFork> {
   const { no, id: module, title, license, bestFor, slots, aesthetic } = template
-  const scenes = join(appDir(), "templates", "scenes")
+  const scenes = templateFolder()
   return inFreshFolder("templates", name ?? module, async folder => {
     const { directory } = folder
     const file = `${module}.tsx`

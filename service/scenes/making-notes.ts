@@ -6,6 +6,7 @@ import { type HowMade, howMadeView } from "../samples/how-made.ts"
 import { readJson } from "../workspace/common.ts"
 import { appDir } from "../workspace/paths.ts"
 import { type PromptTexts, promptLocale } from "./catalog-language.ts"
+import { templateFolder } from "./template-folder.ts"
 
 export type MakingNotes = { prompt?: unknown; [field: string]: unknown }
 
@@ -13,25 +14,25 @@ export type MakingNotes = { prompt?: unknown; [field: string]: unknown }
 export async function samplePromptFiles(): Promise<Map<string, MakingNotes>> {
   const folder = join(appDir(), "templates", "samples", "prompts")
   const names = (await readdir(folder).catch(() => [])).filter(name => /^S\d{3}\.json$/.test(name)).sort()
-  const files = await Promise.all(
-    names.map(
-      async (name): Promise<[string, unknown]> => [
-        name.slice(0, 4),
-        await readJson(join(folder, name)).catch(() => null),
-      ],
-    ),
-  )
-  return new Map(files.filter((file): file is [string, MakingNotes] => isRecord(file[1])))
+  const files = await Promise.all(names.map(name => readJson(join(folder, name)).catch(() => null)))
+  const notes = new Map<string, MakingNotes>()
+  for (const [i, name] of names.entries()) {
+    if (isRecord(files[i])) notes.set(name.slice(0, 4), files[i])
+  }
+  return notes
 }
 
 export async function samplePrompts(): Promise<Map<string, PromptTexts>> {
-  const prompts = [...(await samplePromptFiles())].map(([no, { prompt }]): [string, unknown] => [no, prompt])
-  return new Map(prompts.filter((entry): entry is [string, PromptTexts] => isRecord(entry[1])))
+  const prompts = new Map<string, PromptTexts>()
+  for (const [no, { prompt }] of await samplePromptFiles()) {
+    if (isRecord(prompt)) prompts.set(no, prompt)
+  }
+  return prompts
 }
 
 export async function templatePromptFile(no: unknown): Promise<MakingNotes | null> {
   if (typeof no !== "string" || !/^T\d{2,3}$/.test(no)) return null
-  return readJson(join(appDir(), "templates", "scenes", "prompts", `${no}.json`)).catch(() => null)
+  return readJson(join(templateFolder(), "prompts", `${no}.json`)).catch(() => null)
 }
 
 export function sampleHowMade(

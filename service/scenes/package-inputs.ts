@@ -2,9 +2,15 @@
 import { readdir, readFile, realpath } from "node:fs/promises"
 import { dirname, join, relative, sep } from "node:path"
 import { sha256 } from "../workspace/digest.ts"
+import { isFile } from "../workspace/is-file.ts"
 import { installedFolder, isInside } from "./scene-plugin.ts"
 
 export type FileDigest = [path: string, sha256: string]
+
+/** The folder itself when its scene modules may have packages of their own. */
+export async function packageFolder(folder: string): Promise<string | null> {
+  return (await isFile(join(folder, "package.json"))) ? folder : null
+}
 
 /**
  * The folder's manifest, the installed files among `inputs`, and every manifest above those, as paths below the folder

@@ -6,6 +6,7 @@ import { isRecord } from "../../contracts/transition-declarations.ts"
 import { inputError, workspacePath, workspaceTree } from "../workspace/mcp-paths.ts"
 import { workspaceDir } from "../workspace/paths.ts"
 import { COPY_NAME, writeNewJson } from "./fresh-folder.ts"
+import { packageFolder } from "./package-inputs.ts"
 import { declaredPackages, type SceneCodeDiagnostic, scanSceneCode } from "./scene-code.ts"
 import { compileSceneCode } from "./scene-compiler.ts"
 import { readRegistry, refuseTakenId, registerWorkspaceTemplate, type WorkspaceTemplate } from "./template-registry.ts"
@@ -103,8 +104,7 @@ async function findingsOf(directory: string, module: string): Promise<SceneCodeD
   const source = await readFile(join(directory, `${module}.tsx`), "utf8").catch(() => {
     throw inputError("TEMPLATE_REGISTER_MODULE", `目录里没有 ${module}.tsx`, "dir")
   })
-  const manifest = await stat(join(directory, "package.json")).catch(() => null)
-  const packageDir = manifest?.isFile() ? directory : null
+  const packageDir = await packageFolder(directory)
   const found = scanSceneCode(source, `scenes/${module}.tsx`, declaredPackages(packageDir))
   if (found.length) return found
   const result = await compileSceneCode(source, { fileName: `${module}.tsx`, packageDir })

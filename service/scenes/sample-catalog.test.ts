@@ -2,7 +2,7 @@ import assert from "node:assert/strict"
 import { mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
-import { openSampleApp, type SampleApp } from "./sample-app.ts"
+import { openSampleApp, type SampleApp } from "./sample-app.fixture.ts"
 
 let opened: SampleApp
 before(async () => {

@@ -71,8 +71,9 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile }: Plugi
         if (namespace === RUNTIME) return refuse("CODE_IMPORT_FORBIDDEN", `${path}；运行时包不应再导入其他模块`)
         const fromPackage = installed !== null && isInside(installed, importer)
         if (isBare || !fromPackage) {
-          const own = isBare ? new Set([packageName(path)]) : new Set<string>()
-          const verdict = importVerdict(path, fromPackage ? own : isBare ? packages : new Set())
+          // A package may import any other one. Whether it is installed shows below.
+          const known = fromPackage ? new Set([packageName(path)]) : packages
+          const verdict = importVerdict(path, known)
           if (verdict) return refuse("CODE_IMPORT_FORBIDDEN", `${verdict.message}；${verdict.hint}`)
         }
         if (!installed)

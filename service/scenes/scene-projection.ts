@@ -1,9 +1,10 @@
 // What a compiled scene module may read while it is drawn: the `code` record of its scene in project.json.
 import type { Caption, SceneMediaAsset, TimedScene, VideoProject } from "../../contracts/project.ts"
 import type { SceneCodeProjection, SceneCodeSentence } from "../../contracts/scene-code.ts"
+import { thousandths } from "../../contracts/thousandths.ts"
 import { getAspect } from "../../picture/components/layout.ts"
 import { platformSceneLayout } from "../../picture/platform-layout.ts"
-import { sentenceTimingRanges, type TimingScene, withoutSpace } from "./definition-timing.ts"
+import { haveEqualText, sentenceTimingRanges, type TimingScene, withoutSpace } from "./definition-timing.ts"
 
 export type CompiledModule = { src: string; sha256: string; sourceSha256: string; libraries?: readonly string[] }
 /** The module that draws a scene, and the props it gets. */
@@ -92,8 +93,7 @@ export function sceneCodeSentences(scene: TimingScene, fps: number): SceneCodeSe
   const captions = (scene.captions ?? []).filter(
     ({ startFrame, endFrame }) => Number.isFinite(startFrame) && endFrame > startFrame,
   )
-  const joined = (parts: { text: string }[]) => withoutSpace(parts.map(({ text }) => text).join(""))
-  if (captions.length && joined(captions) === joined(sentences)) {
+  if (captions.length && haveEqualText(captions, sentences)) {
     return captionedSentences(sentences, characterTimes(captions, fps, durationInFrames))
   }
   if (sentences.every(({ id }) => Object.hasOwn(ranges, id))) {
@@ -193,10 +193,8 @@ export function sentenceWords(
   }
   return words.map(({ text, start, end, index }) => ({
     text,
-    start: milliseconds(start),
-    end: milliseconds(end),
+    start: thousandths(start),
+    end: thousandths(end),
     index,
   }))
 }
-
-const milliseconds = (seconds: number) => Math.round(seconds * 1000) / 1000

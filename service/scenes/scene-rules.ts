@@ -3,6 +3,7 @@ import { readFileSync } from "node:fs"
 import { builtinModules } from "node:module"
 import { join } from "node:path"
 import { HOST_LIBRARIES, PENDING_HOST_LIBRARIES } from "../../contracts/host-libraries.ts"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 
 export type ImportVerdict = { message: string; hint: string } | null
 
@@ -70,8 +71,6 @@ export function declaredPackages(folder?: string | null): Set<string> {
     return new Set()
   }
 }
-
-const isRecord = (value: unknown) => typeof value === "object" && value !== null && !Array.isArray(value)
 
 /** Null when scene code may import the specifier. */
 export function importVerdict(specifier: string, packages: ReadonlySet<string> = new Set()): ImportVerdict {

@@ -78,7 +78,9 @@ test("a scene that hangs ends only its own session, and the film is drawn with a
   assert.equal((await probe(film)).streams[0].nb_frames, "24")
   assert.equal(summary.blocking, true)
   assert.deepEqual(summary.blocked[0], {
-    ...{ sceneId: "tide", module: "tide", code: "CODE_SCENE_TIMEOUT" },
+    sceneId: "tide",
+    module: "tide",
+    code: "CODE_SCENE_TIMEOUT",
     message: failure.message.replace("CODE_SCENE_TIMEOUT: ", ""),
   })
 })

@@ -1,8 +1,7 @@
 // Every isolated render session has a web origin of its own: the render page, and of the public folder only what the
 // session's film may use. Content of other works stays out of reach of its scene code.
 import { randomBytes } from "node:crypto"
-import { createReadStream } from "node:fs"
-import { readFile, stat } from "node:fs/promises"
+import { readFile } from "node:fs/promises"
 import {
   createServer,
   type IncomingMessage,
@@ -11,73 +10,19 @@ import {
   type ServerResponse,
 } from "node:http"
 import type { AddressInfo } from "node:net"
-import { extname, join } from "node:path"
-import { pipeline } from "node:stream/promises"
-import { externalResourceCsp } from "../outside/network-policy.ts"
+import { join } from "node:path"
 import { isPathInside } from "../workspace/mcp-paths.ts"
+import { isolateIndexHtml } from "./isolated-page.ts"
 import { SCENE_CODE_WASM_PATTERN } from "./scene-code.ts"
+import { SCENE_RUNNER_CSP, sceneRunnerCsp, withExtras } from "./scene-policy.ts"
+import { sendStaticFile, TYPES } from "./static-file.ts"
 
-const SCRIPTS = "script-src 'self' 'report-sample'"
-const IMAGES = "img-src 'self' data: blob:"
-const MEDIA = "media-src 'self' blob:"
-
-/** Refused scripts report their beginning, by which the page tells a library's harmless probe from evaluated code. */
-export const SCENE_RUNNER_CSP = [
-  "default-src 'none'",
-  SCRIPTS,
-  "style-src 'self' 'unsafe-inline'",
-  IMAGES,
-  MEDIA,
-  "font-src 'self' data:",
-  "connect-src 'none'",
-  "worker-src 'none'",
-  "object-src 'none'",
-  "frame-src 'none'",
-  "base-uri 'none'",
-  "form-action 'none'",
-].join("; ")
+export { isolateIndexHtml, SCENE_RUNNER_CSP, sceneRunnerCsp, sendStaticFile, TYPES }
 
 export const SECURITY_HEADERS: Readonly<Record<string, string>> = {
   "X-Content-Type-Options": "nosniff",
   "Referrer-Policy": "no-referrer",
   "Cache-Control": "no-store",
-}
-
-export const TYPES: Readonly<Record<string, string>> = {
-  ".html": "text/html; charset=utf-8",
-  ".htm": "text/html; charset=utf-8",
-  ".js": "text/javascript; charset=utf-8",
-  ".mjs": "text/javascript; charset=utf-8",
-  ".css": "text/css; charset=utf-8",
-  ".json": "application/json; charset=utf-8",
-  ".map": "application/json; charset=utf-8",
-  ".txt": "text/plain; charset=utf-8",
-  ".vtt": "text/vtt; charset=utf-8",
-  ".wasm": "application/wasm",
-  ".svg": "image/svg+xml",
-  ".png": "image/png",
-  ".jpg": "image/jpeg",
-  ".jpeg": "image/jpeg",
-  ".gif": "image/gif",
-  ".webp": "image/webp",
-  ".avif": "image/avif",
-  ".bmp": "image/bmp",
-  ".ico": "image/x-icon",
-  ".woff": "font/woff",
-  ".woff2": "font/woff2",
-  ".ttf": "font/ttf",
-  ".otf": "font/otf",
-  ".mp3": "audio/mpeg",
-  ".wav": "audio/wav",
-  ".m4a": "audio/mp4",
-  ".aac": "audio/aac",
-  ".ogg": "audio/ogg",
-  ".opus": "audio/ogg",
-  ".flac": "audio/flac",
-  ".mp4": "video/mp4",
-  ".m4v": "video/mp4",
-  ".mov": "video/quicktime",
-  ".webm": "video/webm",
 }
 
 const MAX_DENIED = 200
@@ -125,15 +70,18 @@ export async function startSceneServer(options: SceneServerOptions): Promise<Sce
     const headers = { ...SECURITY_HEADERS, "Content-Security-Policy": policy }
     const target = locate(request, { token, bundleDir, publicRoot, allow, scripts: page.scripts })
     if ("text" in target) {
-      sendText(request, response, target.text === null ? page.html : target.text, target.type, headers)
+      sendText(request, response, target.text ?? page.html, target.type, headers)
       requests.served++
-    } else if ("file" in target) {
+      return
+    }
+    if ("file" in target) {
       if (await sendStaticFile(request, response, target.file, headers)) requests.served++
       else deny(response, { status: 404, reason: "missing", path: target.path }, headers)
-    } else if (target.reason === "source-map") {
-      requests.sourceMapsWithheld++
-      response.writeHead(404, headers).end()
-    } else deny(response, target, headers)
+      return
+    }
+    if (target.reason !== "source-map") return deny(response, target, headers)
+    requests.sourceMapsWithheld++
+    response.writeHead(404, headers).end()
   }
 
   const deny = (response: ServerResponse, { status, reason, path }: Refusal, headers: OutgoingHttpHeaders) => {
@@ -160,21 +108,6 @@ export async function startSceneServer(options: SceneServerOptions): Promise<Sce
   }
 }
 
-type PolicyOptions = { wasm?: boolean; externalNetwork?: boolean }
-
-/** Pictures out of videos come from the engine's frame proxy; scripts still connect to nothing. */
-export function sceneRunnerCsp(port: number, options: PolicyOptions = {}): string {
-  if (!Number.isInteger(port) || port < 1 || port > 65535) throw new Error("帧代理端口无效")
-  const proxy = `http://localhost:${port}`
-  const policy = SCENE_RUNNER_CSP.replace(IMAGES, `${IMAGES} ${proxy}`).replace(MEDIA, `${MEDIA} ${proxy}`)
-  return withExtras(policy, options)
-}
-
-function withExtras(policy: string, { wasm = false, externalNetwork = false }: PolicyOptions): string {
-  const own = wasm ? policy.replace(SCRIPTS, `${SCRIPTS} 'wasm-unsafe-eval'`) : policy
-  return externalNetwork ? externalResourceCsp(own) : own
-}
-
 const PUBLIC_FILE = /^(assets|library|music|jobs)\/[^\s?#]+\.[A-Za-z0-9]+$/
 
 /** The work's own folder, the shared fonts, and every public file that the film mentions anywhere. */
@@ -193,34 +126,6 @@ export function publicAllowlist(project: unknown, jobId: string): PublicAllowlis
   return { prefixes, files, allows: path => files.has(path) || prefixes.some(prefix => path.startsWith(prefix)) }
 }
 
-export type IsolatedPage = { html: string; scripts: Map<string, string> }
-
-const ISOLATION = "__zr/isolation.js"
-const ISOLATION_SCRIPT = `Object.defineProperty(window, "__quenlomirIsolation", {
-  value: Object.freeze({ origin: location.origin }),
-})
-`
-
-/** Moves inline scripts, which the policy refuses, into files, and lets the page know that it is supervised. */
-export function isolateIndexHtml(html: string): IsolatedPage {
-  const scripts = new Map<string, string>()
-  const moved = html.replace(/<script\b([^>]*)>([\s\S]*?)<\/script>/g, (element, attributes: string, text: string) => {
-    if (/\bsrc\s*=/.test(attributes) || !text.trim()) return element
-    const name = `__zr/inline-${scripts.size}.js`
-    scripts.set(name, withoutLocalLists(text))
-    return `<script${attributes} src="./${name}"></script>`
-  })
-  scripts.set(ISOLATION, ISOLATION_SCRIPT)
-  return { html: moved.replace(/<head>/i, head => `${head}<script src="./${ISOLATION}"></script>`), scripts }
-}
-
-/** What the bundle tells about the machine that it was made on. */
-function withoutLocalLists(text: string): string {
-  if (/\bremotion_staticFiles\s*=(?!=)/.test(text)) return "window.remotion_staticFiles = []"
-  if (/\bremotion_cwd\s*=(?!=)/.test(text)) return "window.remotion_cwd = null"
-  return text
-}
-
 export async function projectUsesWasm(project: SceneProject, publicRoot: string): Promise<boolean> {
   const sources = (project.scenes ?? []).map(scene => scene.code?.src).filter(src => typeof src === "string")
   for (const src of new Set(sources)) {
@@ -229,37 +134,6 @@ export async function projectUsesWasm(project: SceneProject, publicRoot: string)
     if (SCENE_CODE_WASM_PATTERN.test(await readFile(file, "utf8").catch(() => ""))) return true
   }
   return false
-}
-
-/** False when there is no such file; nothing has been answered then. */
-export async function sendStaticFile(
-  request: IncomingMessage,
-  response: ServerResponse,
-  file: string,
-  headers: OutgoingHttpHeaders = {},
-): Promise<boolean> {
-  const status = await stat(file).catch(() => null)
-  if (!status?.isFile()) return false
-  const { size } = status
-  const type = TYPES[extname(file).toLowerCase()] ?? "application/octet-stream"
-  const range = rangeOf(request.headers.range, size)
-  if (range && (range.start > range.end || range.start >= size)) {
-    response.writeHead(416, { ...headers, "Content-Range": `bytes */${size}` }).end()
-    return true
-  }
-
-  const { start, end } = range ?? { start: 0, end: size - 1 }
-  response.writeHead(range ? 206 : 200, {
-    ...headers,
-    "Content-Type": type,
-    "Accept-Ranges": "bytes",
-    ...(range && { "Content-Range": `bytes ${start}-${end}/${size}` }),
-    "Content-Length": end - start + 1,
-  })
-  if (request.method === "HEAD" || !size) response.end()
-  // The browser leaves as soon as it has seen enough of a video.
-  else pipeline(createReadStream(file, { start, end }), response).catch(() => response.destroy())
-  return true
 }
 
 /** The port that a listener gets; it is free again when the answer comes. */
@@ -271,6 +145,7 @@ export async function probePort(port: number): Promise<number> {
 }
 
 type Refusal = { status: number; reason: string; path: string }
+/** The text is null for the page itself. */
 type Target = { text: string | null; type: string } | { file: string; path: string } | Refusal
 type Site = Pick<SceneServerOptions, "bundleDir" | "publicRoot"> & {
   token: string
@@ -325,13 +200,6 @@ function sendText(
 ): void {
   response.writeHead(200, { ...headers, "Content-Type": type, "Content-Length": Buffer.byteLength(text) })
   response.end(request.method === "HEAD" ? undefined : text)
-}
-
-function rangeOf(header: string | undefined, size: number): { start: number; end: number } | null {
-  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? "") ?? []
-  if (!first && !last) return null
-  if (!first) return { start: Math.max(0, size - Number(last)), end: size - 1 }
-  return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 }
 }
 
 function listen(server: Server, port: number): Promise<number> {

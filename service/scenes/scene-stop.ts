@@ -54,8 +54,11 @@ function explain({ cause, module, lastScene, limits, runMs, isCheck }: StopDetai
   }
 }
 
-function placeOf({ sceneId, frame, phase }: StopCause, module: string | null): string {
-  const place =
-    phase === "work" ? "帧后异步工作（如 useP5 回放）的一步" : frame === null ? "模块加载" : `第 ${frame} 帧`
-  return `幕 ${sceneId}（scenes/${module}.tsx）${place}`
+function placeOf(cause: StopCause, module: string | null): string {
+  return `幕 ${cause.sceneId}（scenes/${module}.tsx）${stepOf(cause)}`
+}
+
+function stepOf({ frame, phase }: StopCause): string {
+  if (phase === "work") return "帧后异步工作（如 useP5 回放）的一步"
+  return frame === null ? "模块加载" : `第 ${frame} 帧`
 }

@@ -115,9 +115,13 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
     // First, or the renderer opens another browser when its page disappears.
     run.cancel()
     const end = await session.kill()
-    const { trigger, code, sceneId, module, frame, phase } = error
     evidence.termination = {
-      ...{ trigger, code, sceneId, module, frame, phase },
+      trigger: error.trigger,
+      code: error.code,
+      sceneId: error.sceneId,
+      module: error.module,
+      frame: error.frame,
+      phase: error.phase,
       detectedMs: Math.round(detectedAt - openedAt),
       stalledForMs: since === null ? null : Math.round(detectedAt - since),
       ...end,
@@ -162,7 +166,9 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
   }
 
   return {
-    ...{ browser, frameProxyPort, evidence },
+    browser,
+    frameProxyPort,
+    evidence,
     serveUrl: server.serveUrl,
     origin: server.origin,
     run(task) {
@@ -198,9 +204,13 @@ function startRun(watch: SceneWatch): { run: CurrentRun; hooks: RunHooks; stoppe
     fail = reject
   })
   stopped.catch(() => {})
-  const progress = { rendering: false, rendered: 0, total: null, lastProgressAt: startedAt }
   const run: CurrentRun = {
-    ...{ fail, startedAt, ...progress },
+    fail,
+    startedAt,
+    rendering: false,
+    rendered: 0,
+    total: null,
+    lastProgressAt: startedAt,
     cancel() {
       try {
         cancel()
@@ -231,7 +241,10 @@ function evidenceOf(
   { origin, wasm, requests }: Awaited<ReturnType<typeof startSceneServer>>,
 ): SceneEvidence {
   return Object.assign(reports, {
-    ...{ origin, csp, frameProxyPort, wasm },
+    origin,
+    csp,
+    frameProxyPort,
+    wasm,
     ...(network && { network }),
     browser: {
       ...(backend && { backend }),
@@ -239,7 +252,8 @@ function evidenceOf(
       profileIsTemporary: isTemporaryProfile(profile),
       membersAtOpen: group?.members ?? null,
     },
-    ...{ limits, requests },
+    limits,
+    requests,
     termination: null,
     closed: null,
     captures: null,

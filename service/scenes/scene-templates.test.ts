@@ -2,7 +2,7 @@ import assert from "node:assert/strict"
 import { cp, mkdir, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { after, before, beforeEach, test } from "node:test"
-import { openSampleApp, type SampleApp } from "./sample-app.ts"
+import { openSampleApp, type SampleApp } from "./sample-app.fixture.ts"
 
 let opened: SampleApp
 const inWorkspace = (path: string) => join(opened.workspace, ...path.split("/"))

@@ -60,7 +60,8 @@ export function sceneModules(scenes: readonly DescribedScene[] = []): Map<string
 const moduleName = (record?: { module?: unknown } | null) => (typeof record?.module === "string" ? record.module : null)
 
 const EVENT = "QUENLOMIR_SCENE_EVENT "
-const ERROR = "QUENLOMIR_SCENE_CODE_ERROR "
+/** Begins what a page logs of a scene that failed; a record follows. */
+export const ERROR_LINE = "QUENLOMIR_SCENE_CODE_ERROR "
 const SHIM = "QUENLOMIR_SCENE_CODE_SHIM "
 
 const MAX_ERRORS = 100
@@ -161,7 +162,7 @@ export function watchScenes(modules: ReadonlyMap<string, string | null>, now = (
 
   const readers = [
     [EVENT, readEvent],
-    [ERROR, readError],
+    [ERROR_LINE, readError],
     [SHIM, readShim],
   ] as const
 

@@ -67,7 +67,13 @@ export async function openSessionBrowser(
   }
 
   return {
-    ...{ browser, backend, network, frameProxyPort, csp, group, profile },
+    browser,
+    backend,
+    network,
+    frameProxyPort,
+    csp,
+    group,
+    profile,
 
     /** Not asked to close: a page in a loop answers nobody. Times are counted from the call. */
     async kill() {

@@ -167,8 +167,12 @@ export function diagramTemplate(scene: RenderScene): TemplateAlias | null {
       return map({ mode: "branch", nodes: [mapNode(root), ...branches], ...(selected && { selected }) })
     }
   }
-  const arranged = layout === "listEvidence" ? "grid" : MAP_LAYOUTS.includes(layout) ? layout : "sequence"
-  return map({ mode: "sequence", layout: arranged, nodes: nodes.slice(0, 8).map(mapNode) })
+  return map({ mode: "sequence", layout: mapLayout(layout), nodes: nodes.slice(0, 8).map(mapNode) })
+}
+
+function mapLayout(layout: Diagram["layout"]): string {
+  if (layout === "listEvidence") return "grid"
+  return MAP_LAYOUTS.includes(layout) ? layout : "sequence"
 }
 
 function mapNode({ label, detail, kind }: DiagramNode) {

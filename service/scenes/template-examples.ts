@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import { appDir } from "../workspace/paths.ts"
 import { buildTemplateExampleBoard, type ExampleEntry, type TemplateExamples } from "./template-example-board.ts"
+import { templateFolder } from "./template-folder.ts"
 
 const read = new Map<string, TemplateExamples>()
 
@@ -9,7 +9,7 @@ const read = new Map<string, TemplateExamples>()
 function examplesIn(language: "zh" | "en"): TemplateExamples {
   const known = read.get(language)
   if (known) return known
-  const file = join(appDir(), "templates", "scenes", `examples.${language}.json`)
+  const file = join(templateFolder(), `examples.${language}.json`)
   const examples: TemplateExamples = JSON.parse(readFileSync(file, "utf8"))
   read.set(language, examples)
   return examples

@@ -7,10 +7,10 @@ import { componentContentParams, SCENE_CODE_MODULE_PATTERN } from "../../contrac
 import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
 import { isRecord } from "../../contracts/transition-declarations.ts"
 import { writeJson } from "../workspace/common.ts"
-import { appDir } from "../workspace/paths.ts"
 import { paramIssue, specProblems } from "./param-spec.ts"
 import { isSceneCode } from "./scene-code.ts"
 import { readSceneMeta } from "./scene-meta.ts"
+import { templateFolder } from "./template-folder.ts"
 
 export { paramIssue, readSceneMeta, specProblems }
 
@@ -28,8 +28,6 @@ export const HOST_PROPS: readonly string[] = Object.freeze([
   "audioFeatures",
   "particleHandoff",
 ])
-
-const scenesDir = () => join(appDir(), "templates", "scenes")
 
 /** Props that disagree with their module's declarations; they are reported, never refused. */
 export function sceneParamWarnings(board: unknown, declarations: Record<string, unknown>): ParamWarning[] {
@@ -103,7 +101,7 @@ let installed: { modified: number; specs: Record<string, ParamSpecs> } | undefin
 
 /** The declarations of the built-in templates by their id. */
 export function templateParamSpecs(): Record<string, ParamSpecs> {
-  const file = join(scenesDir(), "index.json")
+  const file = join(templateFolder(), "index.json")
   const modified = statSync(file).mtimeMs
   if (installed?.modified !== modified) {
     const { templates }: TemplateIndex = JSON.parse(readFileSync(file, "utf8"))
@@ -149,7 +147,7 @@ function paramsIn(meta: unknown): ParamSpecs | undefined {
 type TemplateIndex = { templates: { id: string; params?: unknown; [field: string]: unknown }[] }
 
 /** Copies the declarations of the built-in templates into their index; with `check` only compares. */
-export async function syncTemplateIndex({ check = false, folder = scenesDir() } = {}) {
+export async function syncTemplateIndex({ check = false, folder = templateFolder() } = {}) {
   const file = join(folder, "index.json")
   const text = await readFile(file, "utf8")
   const index: TemplateIndex = JSON.parse(text)

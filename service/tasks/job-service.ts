@@ -2,8 +2,10 @@
 import { environmentFailure } from "../api/environment-errors.ts"
 import { rendererCrashFailure } from "../api/ui-text-codes.ts"
 import { clearStaleProcessingLock, exclusive } from "../production/processing-lock.ts"
+import { messageOf } from "../workspace/common.ts"
 import { failJob, getJob, type JobPatch, type JobRecord, patchJob } from "../workspace/job-store.ts"
 import { requestsFile } from "../workspace/paths.ts"
+import { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
 import {
   cleanStoppedTask,
   currentProcessOwner,
@@ -16,15 +18,12 @@ import {
   terminateTaskProcesses,
   withTaskRecovery,
 } from "./process-tree.ts"
-import {
-  recoverInterruptedTasks,
-  releaseEndedTaskRegistration,
-  type Submission,
-  submitOnce,
-  type WaitOptions,
-  waitForTerminalJob,
-} from "./submissions.ts"
+import { type Submission, submitOnce } from "./submissions.ts"
+import { createTaskEvents, type TaskEvent } from "./task-events.ts"
 import { launchTaskProcess } from "./task-launch.ts"
+import { type WaitOptions, waitForTerminalJob } from "./terminal-job.ts"
+
+export type { TaskEvent }
 
 export type TaskKind = "make" | "compile" | "export" | "storyboard"
 
@@ -42,24 +41,6 @@ export interface QueueOptions {
   description?: boolean
   origin?: "user" | "sample-prep"
   onProgress?: (message: string) => void
-}
-
-export interface TaskEvent {
-  cursor: number
-  at: string
-  type:
-    | "submitted"
-    | "queued"
-    | "running"
-    | "progress"
-    | "completed"
-    | "error"
-    | "interrupted"
-    | "cancelled"
-    | "queue-released"
-  jobId: string
-  message?: string
-  progress?: unknown
 }
 
 interface Entry {
@@ -107,7 +88,6 @@ export type JobServiceDependencies = typeof installed & {
   produce: (id: string, options: object) => Promise<unknown>
 }
 
-const EVENTS_KEPT = 400
 const GIVE_UP_MS = 2200
 const RESTORED_FIELDS = [
   "status",
@@ -265,7 +245,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
       // Only what it had started took long to go.
       if (task.hasSucceeded) return emit(id, "completed")
     }
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     if (error?.code === "VIDEO_EXPORT_PREFLIGHT_FAILED" && before) {
       await service.patchJob(id, { ...before, lastExportError: { message, at: new Date().toISOString() } })
       return emit(id, "error", message)
@@ -479,38 +459,6 @@ function workerOptions(options: QueueOptions) {
     ...(options.compileOnly && { compileOnly: true }),
     ...(options.description && { description: true }),
     ...(options.agentChange && { agentChange: true, ...(agentBeforeRef && { agentBeforeRef }) }),
-  }
-}
-
-/** The latest events, for listeners and for clients that come back. A work's state itself is in its record. */
-function createTaskEvents() {
-  const listeners = new Set<(event: TaskEvent) => void>()
-  const kept: TaskEvent[] = []
-  let cursor = 0
-
-  function emit(jobId: string, type: TaskEvent["type"], message?: string, progress?: unknown): void {
-    const event: TaskEvent = { cursor: ++cursor, at: new Date().toISOString(), type, jobId }
-    if (message) event.message = message
-    if (progress) event.progress = progress
-    kept.push(event)
-    if (kept.length > EVENTS_KEPT) kept.shift()
-    for (const listener of listeners) {
-      try {
-        listener(event)
-      } catch (error) {
-        console.error("任务事件监听失败：", error)
-      }
-    }
-  }
-
-  return {
-    emit,
-    subscribe(listener: (event: TaskEvent) => void): () => void {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
-    eventsSince: (after = 0, jobId?: string): TaskEvent[] =>
-      kept.filter(event => event.cursor > after && (jobId === undefined || event.jobId === jobId)),
   }
 }
 

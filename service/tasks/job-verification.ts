@@ -4,7 +4,7 @@ import { randomUUID } from "node:crypto"
 import { once } from "node:events"
 import { join } from "node:path"
 import type { SmokeOptions } from "../scenes/scene-runtime-smoke.ts"
-import { readJson, writeJson } from "../workspace/common.ts"
+import { messageOf, readJson, writeJson } from "../workspace/common.ts"
 import { type JobRecord, jobPath, mutateJob, readStoredJob } from "../workspace/job-store.ts"
 import { appDir, publicDir } from "../workspace/paths.ts"
 import { birth, entryAlive } from "./process-tree.ts"
@@ -252,7 +252,7 @@ function failureOf(error: any) {
     checkedScenes: error?.checkedScenes ?? [],
     error: {
       code: typeof error?.code === "string" && error.code ? error.code : "SCENE_RUNTIME_SMOKE_UNAVAILABLE",
-      message: error instanceof Error ? error.message : String(error),
+      message: messageOf(error),
     },
   }
 }

@@ -1,10 +1,11 @@
 // One record per queued work: which session queued it and every process of its task. All sessions of a data folder share it.
 import { randomUUID } from "node:crypto"
-import { closeSync, fsyncSync, linkSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { linkSync, mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { readdir, readFile, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { safeId, WORK_ID_PATTERN } from "../workspace/ids.ts"
 import { dataDir } from "../workspace/paths.ts"
+import { replaceFileSync } from "../workspace/replace-file.ts"
 import { currentProcessOwner, isProcessIdentity, ownerAlive, type ProcessIdentity } from "./process-table.ts"
 
 export interface ProcessEntry extends ProcessIdentity {
@@ -93,16 +94,14 @@ export function checkClaim(record: ProcessRecord | undefined, token?: string): v
 
 /** Immediate, so that exit handlers can save; other processes see the old record or the new one. */
 export function saveProcessRecord(file: string, record: ProcessRecord): void {
-  const temporary = `${file}.${process.pid}.tmp`
-  writeFlushed(temporary, JSON.stringify(record), "w")
-  renameSync(temporary, file)
+  replaceFileSync(file, JSON.stringify(record), { mode: 0o600, flush: true })
 }
 
 /** Creates a file that nobody ever sees half written; false when the name is taken. */
 export function createWhole(file: string, text: string, temporary = `${file}.${randomUUID()}.tmp`): boolean {
   mkdirSync(dirname(file), { recursive: true })
   try {
-    writeFlushed(temporary, text, "wx")
+    writeFileSync(temporary, text, { flag: "wx", mode: 0o600, flush: true })
     linkSync(temporary, file)
     return true
   } catch (error) {
@@ -110,15 +109,5 @@ export function createWhole(file: string, text: string, temporary = `${file}.${r
     throw error
   } finally {
     rmSync(temporary, { force: true })
-  }
-}
-
-function writeFlushed(file: string, text: string, flags: "w" | "wx"): void {
-  const descriptor = openSync(file, flags, 0o600)
-  try {
-    writeFileSync(descriptor, text)
-    fsyncSync(descriptor)
-  } finally {
-    closeSync(descriptor)
   }
 }

@@ -1,23 +1,13 @@
-// What reaches beyond one session: requests that may be repeated, works that others produce, and what dead sessions left.
-import { randomUUID } from "node:crypto"
-import { renameSync } from "node:fs"
-import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
+// Requests that may be repeated: the same request never makes a second work, whichever session it reaches.
+import { mkdir, readFile } from "node:fs/promises"
 import { dirname } from "node:path"
-import { clearStaleProcessingLock, processingOwnerAlive } from "../production/processing-lock.ts"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 import { withFileLock } from "../workspace/file-lock.ts"
-import { getJob, type JobRecord, listJobs, patchJob, readStoredJob } from "../workspace/job-store.ts"
-import { CONNECTION_INTERRUPTED_NOTE } from "../workspace/work-status.ts"
-import {
-  cleanStoppedTask,
-  ownerAlive,
-  readProcessRecord,
-  registeredTaskIds,
-  removeProcessRecord,
-  terminateTaskProcesses,
-  withTaskRecovery,
-} from "./process-tree.ts"
+import { replaceFileSync } from "../workspace/replace-file.ts"
 
 export { contentFingerprint as requestFingerprint } from "../workspace/common.ts"
+export { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
+export { waitForTerminalJob } from "./terminal-job.ts"
 
 export interface Submission {
   requestId: string
@@ -61,7 +51,8 @@ export async function submitOnce(
     }
     const work = await create()
     const jobId = typeof work === "string" ? work : work.id
-    await writeRequests(file, { ...requests, [requestId]: fingerprint === undefined ? jobId : { jobId, fingerprint } })
+    const entry = fingerprint === undefined ? jobId : { jobId, fingerprint }
+    replaceFileSync(file, JSON.stringify({ ...requests, [requestId]: entry }, null, 2), { flush: true })
     onCreated(jobId)
     return { jobId, created: true }
   })
@@ -73,20 +64,9 @@ async function readRequests(file: string): Promise<Requests> {
     throw error
   })
   const requests = JSON.parse(text)
-  const isRecord = typeof requests === "object" && requests !== null && !Array.isArray(requests)
   const isEntry = (entry: any) => typeof entry === "string" || (isText(entry?.jobId) && isText(entry.fingerprint))
-  if (!isRecord || !Object.values(requests).every(isEntry)) throw new Error("请求记录格式损坏")
-  return requests
-}
-
-async function writeRequests(file: string, requests: Requests): Promise<void> {
-  const temporary = `${file}.${randomUUID()}.tmp`
-  try {
-    await writeFile(temporary, JSON.stringify(requests, null, 2), { flag: "wx", flush: true })
-    renameSync(temporary, file) // at once: not after this process has ended and its lock is another's
-  } finally {
-    await rm(temporary, { force: true })
-  }
+  if (!isRecord(requests) || !Object.values(requests).every(isEntry)) throw new Error("请求记录格式损坏")
+  return requests as Requests
 }
 
 function conflict(earlier: { jobId: string; fingerprint?: string }, fingerprint: string | undefined): Error {
@@ -104,181 +84,4 @@ function conflict(earlier: { jobId: string; fingerprint?: string }, fingerprint:
     hint,
     nextActions,
   })
-}
-
-const TERMINAL = new Set(["done", "compiled", "error", "cancelled", "interrupted", "storyboard"])
-const POLL_MS = 100
-const MAX_TIMER_MS = 2 ** 31 - 1
-
-export interface WaitOptions {
-  jobId: string
-  timeoutMs: number
-  readJob?: (id: string) => Promise<JobRecord>
-  /** Events only make the wait answer sooner: what counts is the record. */
-  subscribe?: (listener: (event: { jobId: string }) => void) => () => void
-  waitFor?: "compiled" | "verified"
-}
-
-export interface WaitResult {
-  job: JobRecord
-  timedOut: boolean
-  verificationUnavailable?: { code: string; message: string }
-}
-
-export function waitForTerminalJob({
-  jobId,
-  timeoutMs,
-  readJob = getJob,
-  subscribe = () => () => {},
-  waitFor = "compiled",
-}: WaitOptions): Promise<WaitResult> {
-  return new Promise((resolve, reject) => {
-    let hasExpired = timeoutMs <= 0
-    let isSettled = false
-    let isLooking = false
-    let isWanted = false
-
-    const settle = (answer: () => void) => {
-      if (isSettled) return
-      isSettled = true
-      clearInterval(poll)
-      clearTimeout(timer)
-      unsubscribe()
-      answer()
-    }
-    const look = async () => {
-      isWanted = true
-      if (isLooking) return
-      isLooking = true
-      while (isWanted && !isSettled) {
-        isWanted = false
-        const isLast = hasExpired
-        try {
-          const job = await readJob(jobId)
-          const ready = readiness(job, waitFor)
-          if (ready || isLast) settle(() => resolve({ job, timedOut: !ready, ...ready }))
-        } catch (error) {
-          settle(() => reject(error))
-        }
-      }
-      isLooking = false
-    }
-    const expire = () => {
-      hasExpired = true
-      void look()
-    }
-
-    const poll = setInterval(look, POLL_MS)
-    const timer = setTimeout(expire, Math.min(timeoutMs, MAX_TIMER_MS))
-    const unsubscribe = subscribe(event => {
-      if (event.jobId === jobId) void look()
-    })
-    void look()
-  })
-}
-
-/** What the answer adds when the work is ready; nothing while it is not. */
-function readiness({ status, verification }: JobRecord, waitFor: string): Partial<WaitResult> | undefined {
-  if (!TERMINAL.has(status)) return undefined
-  const isPlayable = status === "compiled" || status === "done"
-  if (waitFor === "compiled" || !isPlayable) return {}
-  if (verification?.status === "passed" || verification?.status === "failed") return {}
-  if (verification) return undefined
-  const message = "这个任务没有运行时检查记录，无法确认已检查；重新编译后再等待 verified。"
-  return { verificationUnavailable: { code: "VERIFICATION_UNAVAILABLE", message } }
-}
-
-const isDisconnected = (job: JobRecord) => job.interruption?.code === "OWNER_DISCONNECTED"
-
-/** Lets go of a finished work whose session died before it could; true when it did. */
-export function releaseEndedTaskRegistration(id: string): Promise<boolean> {
-  return withTaskRecovery(id, async () => {
-    const record = await readProcessRecord(id)
-    if (!record || ownerAlive(record.owner)) return false
-    const job = await readExistingJob(id)
-    if (!job || !TERMINAL.has(job.status) || isDisconnected(job)) return false
-    await terminateTaskProcesses(id, record.token)
-    await cleanStoppedTask(id, record.token)
-    await removeProcessRecord(id, record.token)
-    await clearStaleProcessingLock()
-    return true
-  })
-}
-
-/** A missing or damaged record is no evidence that its task ended. */
-async function readExistingJob(id: string): Promise<JobRecord | undefined> {
-  try {
-    return await getJob(id)
-  } catch (error) {
-    if ((error as { code?: string }).code === "JOB_NOT_FOUND" || error instanceof SyntaxError) return undefined
-    throw error
-  }
-}
-
-/**
- * Ends what dead sessions left running and marks their works interrupted; answers the ids of these works. Every session
- * waits for this before it accepts work, so one work that cannot be recovered must not keep it from starting.
- */
-export async function recoverInterruptedTasks(): Promise<string[]> {
-  const isProducing = await processingOwnerAlive()
-  for (const id of await registeredTaskIds()) {
-    await orKeep(id, () => releaseEndedTaskRegistration(id))
-  }
-  const listed = (await listJobs()).filter(isLeftBehind).map(job => job.id)
-  const recovered: string[] = []
-  // Hidden works are not listed, but their tasks are registered like all others.
-  for (const id of new Set([...listed, ...(await registeredTaskIds())])) {
-    if (await orKeep(id, () => recoverTask(id, isProducing))) recovered.push(id)
-  }
-  await clearStaleProcessingLock().catch(error => console.warn("制作锁未能清理：", error))
-  return recovered
-}
-
-async function orKeep(id: string, action: () => Promise<boolean>): Promise<boolean> {
-  try {
-    return await action()
-  } catch (error) {
-    console.warn(`任务 ${id} 的登记已保留：${(error as Error).message}`)
-    return false
-  }
-}
-
-const isLeftBehind = (job: JobRecord) => job.status === "running" || job.status === "queued" || isDisconnected(job)
-
-async function recoverTask(id: string, isProducing: boolean): Promise<boolean> {
-  if (!(await findAbandoned(id, isProducing))) return false
-  return withTaskRecovery(id, async () => {
-    // Another session may have recovered it, and queued it again, since.
-    const found = await findAbandoned(id, isProducing)
-    if (!found) return false
-    const { job, record } = found
-    if (record) await terminateTaskProcesses(id, record.token)
-    await cleanStoppedTask(id, record?.token)
-    await patchJob(id, {
-      status: "interrupted",
-      cancelRequested: false,
-      partialArtifacts: true,
-      error: null,
-      ...(isDisconnected(job)
-        ? { stage: CONNECTION_INTERRUPTED_NOTE, interruption: job.interruption }
-        : { stage: "制作已中断，可重试" }),
-    })
-    if (record) await removeProcessRecord(id, record.token)
-    return true
-  })
-}
-
-async function findAbandoned(id: string, isProducing: boolean) {
-  const job = await readExistingJob(id)
-  if (!job || !isLeftBehind(job)) return undefined
-  const record = await readProcessRecord(id)
-  const owner = record?.owner ?? job.processingOwner
-  if (owner ? ownerAlive(owner) : isProducing) return undefined
-  return !record && (await isRecovered(id)) ? undefined : { job, record }
-}
-
-/** Works that an earlier start has marked stay as they are: each further start would report them as newly interrupted. */
-async function isRecovered(id: string): Promise<boolean> {
-  const { status, cancelRequested, partialArtifacts } = await readStoredJob(id)
-  return status === "interrupted" && cancelRequested === false && partialArtifacts === true
 }

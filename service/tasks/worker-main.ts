@@ -1,5 +1,6 @@
 // The main of a task process: one production for one work, and nothing left behind when its launcher goes.
 import { setTimeout as delay } from "node:timers/promises"
+import { messageOf } from "../workspace/common.ts"
 import { refreshRecord } from "./process-scan.ts"
 import { readProcessTable } from "./process-table.ts"
 import {
@@ -94,8 +95,11 @@ function isOwnRecord(record: ProcessRecord | undefined, token: string): record i
 }
 
 function failureMessage(error: any) {
-  const message = error instanceof Error ? error.message : String(error)
-  return { type: "error", message, ...(error?.exportPreflight && { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" }) }
+  return {
+    type: "error",
+    message: messageOf(error),
+    ...(error?.exportPreflight && { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" }),
+  }
 }
 
 const SCAN_LIMIT_MS = 2500

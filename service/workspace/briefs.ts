@@ -2,6 +2,7 @@
 // video is always a request of its own.
 import { copyFile, lstat, mkdir, readdir, rm, writeFile } from "node:fs/promises"
 import { basename, extname, isAbsolute, join, posix } from "node:path"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 import { readJson, writeJson } from "./common.ts"
 import { withFileLock } from "./file-lock.ts"
 import { newId, WORK_ID_PATTERN } from "./ids.ts"
@@ -50,7 +51,6 @@ export type BriefPatch = Partial<Pick<Brief, "title" | "status" | "jobId">> & { 
 const refusal = (message: string, status = 400) => Object.assign(new Error(message), { status })
 const isGiven = (value: unknown) => value !== undefined && value !== null
 const isText = (value: unknown): value is string => typeof value === "string"
-const isRecord = (value: unknown) => typeof value === "object" && value !== null && !Array.isArray(value)
 const isOneOf = (allowed: readonly string[], value: unknown) => allowed.includes(value as string)
 
 const briefsDir = () => join(workspaceDir(), "briefs")

@@ -33,6 +33,21 @@ export async function withFileLock<T>(lock: string, action: () => Promise<T> | T
   }
 }
 
+/** The last transaction under each lock in this process. */
+const latest = new Map<string, Promise<unknown>>()
+
+/** Transactions of this process follow each other in the order in which they were asked for: the lock alone keeps none. */
+export function withFileLockInOrder<T>(lock: string, action: () => Promise<T> | T): Promise<T> {
+  const locked = () => withFileLock(lock, action)
+  const next = (latest.get(lock) ?? Promise.resolve()).then(locked, locked)
+  latest.set(lock, next)
+  const forget = () => {
+    if (latest.get(lock) === next) latest.delete(lock)
+  }
+  next.then(forget, forget)
+  return next
+}
+
 /**
  * The folder locks of this process. A process that is told to end often does so in the middle of a transaction, which
  * is over then: only one that is killed leaves its lock. Taken and released at once, so that this set is always true.

@@ -1,6 +1,6 @@
 // Whether the user has seen the picture that a work has now. These are facts beside the work's record: failing to write
 // one never stops a player.
-import { readFileSync, renameSync, writeFileSync } from "node:fs"
+import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import {
   type ContentRevision,
@@ -10,6 +10,7 @@ import {
 } from "../api/presentation.ts"
 import { sha256 } from "./digest.ts"
 import { type JobRecord, jobPath } from "./job-store.ts"
+import { replaceFileSync } from "./replace-file.ts"
 
 export const DELIVERY_FILE = "delivery.json"
 
@@ -36,10 +37,7 @@ export function recordDeliveryOpened(id: string, opening: DeliveryOpening = {}):
     ...(typeof compilationToken === "string" && compilationToken && { compilationToken }),
   }
   try {
-    const file = join(jobPath(id), DELIVERY_FILE)
-    const temporary = `${file}.${process.pid}.tmp`
-    writeFileSync(temporary, `${JSON.stringify(record, null, 2)}\n`)
-    renameSync(temporary, file)
+    replaceFileSync(join(jobPath(id), DELIVERY_FILE), `${JSON.stringify(record, null, 2)}\n`)
   } catch {}
   return record
 }

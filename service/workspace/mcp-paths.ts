@@ -24,6 +24,11 @@ export function isPathInside(base: string, file: string, pathApi: path.PlatformP
   return target === root || target.startsWith(root.endsWith(pathApi.sep) ? root : root + pathApi.sep)
 }
 
+/** Inside the folder, and not the folder itself. */
+export function isPathBelow(folder: string, file: string): boolean {
+  return isPathInside(folder, file) && path.relative(folder, file) !== ""
+}
+
 export interface WorkspacePathOptions {
   mustExist?: boolean
   field?: string

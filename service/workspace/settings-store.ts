@@ -4,6 +4,7 @@ import { mkdir, readFile, rename } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import * as z from "zod"
 import { settingsSchema, type VideoSettings } from "../../contracts/settings.ts"
+import { isRecord } from "../../contracts/transition-declarations.ts"
 import { resolveMusicSelection } from "../music/music-choice.ts"
 import { normalizeVoiceSettings } from "../narration/voice-settings.ts"
 import { reusableDefaults } from "../production/topic-templates.ts"
@@ -150,8 +151,4 @@ function invalid(message: string, details: Record<string, unknown>): Error {
 
 function withoutNulls(value: Record<string, unknown>): Record<string, unknown> {
   return Object.fromEntries(Object.entries(value).filter(([, member]) => member !== null))
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
 }

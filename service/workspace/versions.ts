@@ -1,67 +1,32 @@
 // Every change that reaches the picture of an own work leaves a copy of its sources and picture settings, so that the
 // user sees who changed what and returns with one click. Outside works keep their history in the user's own tools.
 import { randomUUID } from "node:crypto"
-import { lstat, mkdir, readdir, readFile, rename, rm, rmdir, unlink, writeFile } from "node:fs/promises"
-import { dirname, join } from "node:path"
+import { lstat, mkdir, readdir, rm } from "node:fs/promises"
+import { join } from "node:path"
 import { contentFingerprint, readJson } from "./common.ts"
 import { withFileLock } from "./file-lock.ts"
 import { getJob, type JobRecord, jobPath, patchJob } from "./job-store.ts"
+import { PICTURE_KEYS, pictureSettings } from "./picture-settings.ts"
+import { replaceFile } from "./replace-file.ts"
+import {
+  checkSourcePaths,
+  collectSources,
+  invalid,
+  linked,
+  refusal,
+  type SourceFiles,
+  unlessMissing,
+  writeSources,
+} from "./version-files.ts"
+
+export { pictureSettings }
 
 const KEPT_VERSIONS = 20
 const VERSION_ID = /^source-[0-9a-f-]{36}$/
-const SKIPPED = new Set(["node_modules", ".git", ".DS_Store"])
-
-/** The settings that change the picture; all others stay as they are when a version returns. */
-const PICTURE_KEYS = [
-  "exportResolution",
-  "aspectPreset",
-  "platform",
-  "width",
-  "height",
-  "fps",
-  "targetSeconds",
-  "voice",
-  "speechRate",
-  "narration",
-  "voiceMuted",
-  "tts",
-  "presenter",
-  "showSourceBadge",
-  "visualStyle",
-  "typographyPreset",
-  "language",
-  "brandOutro",
-  "outroMusic",
-  "outroStyle",
-  "brandOutroCustom",
-  "musicFile",
-  "musicVolume",
-  "musicDuckDb",
-  "sfx",
-  "theme",
-  "direction",
-  "sceneHolds",
-  "sentencePauses",
-  "rangeThemes",
-  "sentenceGapSeconds",
-  "captionStyle",
-  "maxDurationSeconds",
-  "sceneAssets",
-  "templateId",
-]
-
-const ASPECTS = new Map([
-  ["1920x1080", "16:9"],
-  ["1080x1920", "9:16"],
-  ["1080x1080", "1:1"],
-])
 
 type Fields = Record<string, any>
 type Work = Partial<JobRecord>
 export type VersionAuthor = "me" | "agent" | "system" | "unknown"
-
-/** A work's sources: paths in its folder to the base64 of the bytes. */
-type SourceFiles = Record<string, string>
 
 export interface SourceState {
   files: SourceFiles
@@ -84,45 +49,12 @@ interface Version extends SourceState, VersionOrigin {
 
 export type VersionView = Omit<Version, "files" | "settings" | "fingerprint" | "sequence"> & { current: boolean }
 
-function refusal(code: string, status: number, message: string): Error {
-  return Object.assign(new Error(message), { code, status })
-}
-const invalid = (message: string) => refusal("VERSION_INVALID", 400, message)
-const linked = () => refusal("VERSION_SOURCE_LINK", 400, "源码含链接，无法保存版本")
-
 export function externalVersionJob(job: Work): boolean {
   const { externalSource, external, sourceVideo, sourceHtml, kind } = job
   return Boolean(externalSource || external || sourceVideo || sourceHtml || String(kind ?? "").startsWith("external-"))
 }
 
 const hasVersions = (job: Work) => !job.hidden && !externalVersionJob(job)
-
-/** In one form, so that a default of a form or the case of a colour never counts as a change. */
-export function pictureSettings(settings: Fields = {}): Fields {
-  const picture: Fields = {}
-  for (const key of PICTURE_KEYS) if (Object.hasOwn(settings, key)) picture[key] = settings[key]
-  if (isAbsent(picture.maxDurationSeconds)) delete picture.maxDurationSeconds
-  picture.platform = settings.platform ?? "generic"
-  picture.typographyPreset = settings.typographyPreset ?? "science"
-  const aspect = ASPECTS.get(`${settings.width}x${settings.height}`)
-  if (aspect) picture.aspectPreset = settings.aspectPreset ?? aspect
-  picture.tts = { ...settings.tts, fallback: settings.tts?.fallback ?? true }
-  if (settings.theme) picture.theme = lowerColours(settings.theme)
-  if (Array.isArray(settings.rangeThemes)) {
-    picture.rangeThemes = settings.rangeThemes.map(range =>
-      range?.theme ? { ...range, theme: lowerColours(range.theme) } : range,
-    )
-  }
-  return picture
-}
-
-const isAbsent = (value: unknown) => value === undefined || value === null
-
-function lowerColours(theme: Fields): Fields {
-  const isColour = (value: unknown) => typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value)
-  const entries = Object.entries(theme).map(([key, value]) => [key, isColour(value) ? value.toLowerCase() : value])
-  return Object.fromEntries(entries)
-}
 
 /** The work's sources as they are now, or with the given storyboard; null for works without versions. */
 export async function captureJobVersion(job: Work, storyboard?: unknown): Promise<SourceState | null> {
@@ -132,32 +64,10 @@ export async function captureJobVersion(job: Work, storyboard?: unknown): Promis
   const files: SourceFiles = {}
   if (storyboard) {
     files["storyboard.json"] = Buffer.from(`${JSON.stringify(storyboard, null, 2)}\n`).toString("base64")
-  } else await collect(folder, "storyboard.json", files)
-  await collect(folder, "source.txt", files)
-  await collect(folder, "scenes", files)
+  } else await collectSources(folder, "storyboard.json", files)
+  await collectSources(folder, "source.txt", files)
+  await collectSources(folder, "scenes", files)
   return sourceState(files, pictureSettings(job.settings))
-}
-
-async function collect(folder: string, path: string, files: SourceFiles): Promise<void> {
-  const file = join(folder, path)
-  const found = await unlessMissing(lstat(file))
-  if (found?.isSymbolicLink()) throw linked()
-  if (found?.isFile()) {
-    const bytes = await unlessMissing(readFile(file))
-    if (bytes) files[path] = bytes.toString("base64")
-  }
-  if (!found?.isDirectory()) return
-  const names = (await unlessMissing(readdir(file))) ?? []
-  for (const name of names.sort()) if (!SKIPPED.has(name)) await collect(folder, `${path}/${name}`, files)
-}
-
-async function unlessMissing<T>(operation: Promise<T>): Promise<T | undefined> {
-  try {
-    return await operation
-  } catch (error) {
-    const { code } = error as NodeJS.ErrnoException
-    if (code !== "ENOENT" && code !== "ENOTDIR") throw error
-  }
 }
 
 function sourceState(files: SourceFiles, settings: Fields): SourceState {
@@ -228,13 +138,7 @@ async function saveVersion(folder: string, state: SourceState, options: VersionO
   }
   const directory = join(folder, "versions")
   await mkdir(directory, { recursive: true })
-  const file = join(directory, `${version.id}.json`)
-  try {
-    await writeFile(`${file}.tmp`, `${JSON.stringify(version)}\n`, { flush: true })
-    await rename(`${file}.tmp`, file)
-  } finally {
-    await rm(`${file}.tmp`, { force: true })
-  }
+  await replaceFile(join(directory, `${version.id}.json`), `${JSON.stringify(version)}\n`)
   for (const { id } of kept.slice(KEPT_VERSIONS - 1)) await rm(join(directory, `${id}.json`), { force: true })
   return view(version, true)
 }
@@ -330,17 +234,17 @@ export async function restoreJobVersion(
     await saveVersion(folder, present, { source: "unknown" })
 
     // Nothing has to be undone when this refuses.
-    await checkPaths(folder, version.files, present.files)
+    await checkSourcePaths(folder, version.files, present.files)
     const otherSettings = Object.entries(job.settings).filter(([key]) => !PICTURE_KEYS.includes(key))
     const settings = { ...Object.fromEntries(otherSettings), ...pictureSettings(version.settings) }
     const restoredFrom = { id: version.id, createdAt: version.createdAt }
     try {
-      await writeFiles(folder, version.files, present.files)
+      await writeSources(folder, version.files, present.files)
       await patchJob(id, { settings: settings as JobRecord["settings"], beforeRef: null })
       await enqueue(id, { fromStoryboard: true, compileOnly: true, versionSource: "me", restoredFrom })
     } catch (error) {
       const undone = await Promise.allSettled([
-        writeFiles(folder, present.files, version.files),
+        writeSources(folder, present.files, version.files),
         patchJob(id, { settings: job.settings, beforeRef: job.beforeRef ?? null }),
       ])
       for (const step of undone) if (step.status === "rejected") console.error("版本恢复未能完整撤回：", step.reason)
@@ -348,55 +252,4 @@ export async function restoreJobVersion(
     }
     return { ok: true }
   })
-}
-
-/** Before a file is touched: a damaged version must not write or remove anything but a work's own sources. */
-async function checkPaths(folder: string, ...states: SourceFiles[]): Promise<void> {
-  const paths = states.flatMap(files => Object.keys(files))
-  if (!paths.every(isSourcePath)) throw invalid("版本文件路径无效")
-  for (const part of new Set(paths.flatMap(withFolders))) {
-    if ((await unlessMissing(lstat(join(folder, part))))?.isSymbolicLink()) throw linked()
-  }
-}
-
-function withFolders(path: string): string[] {
-  return path.split("/").map((_, index, parts) => parts.slice(0, index + 1).join("/"))
-}
-
-function isSourcePath(path: string): boolean {
-  if (path === "storyboard.json" || path === "source.txt") return true
-  const [root, ...parts] = path.split("/")
-  const isName = (part: string) => !["", ".", ".."].includes(part) && !SKIPPED.has(part) && !/[\\\0]/.test(part)
-  return root === "scenes" && parts.length > 0 && parts.every(isName)
-}
-
-/** Makes the sources on disk (`present`) those of `files`. Each one is replaced whole, once all of them are written. */
-async function writeFiles(folder: string, files: SourceFiles, present: SourceFiles): Promise<void> {
-  await checkPaths(folder, files, present)
-  const staging = join(folder, `.restore-${randomUUID()}`)
-  const paths = Object.keys(files)
-  try {
-    await mkdir(staging)
-    for (const [index, path] of paths.entries()) {
-      await writeFile(join(staging, String(index)), Buffer.from(files[path], "base64"), { flush: true })
-    }
-    for (const path of Object.keys(present)) {
-      if (!Object.hasOwn(files, path)) await unlessMissing(unlink(join(folder, path)))
-    }
-    for (const [index, path] of paths.entries()) {
-      const file = join(folder, path)
-      await mkdir(dirname(file), { recursive: true })
-      await removeEmptyFolder(file)
-      await rename(join(staging, String(index)), file)
-    }
-  } finally {
-    await rm(staging, { recursive: true, force: true })
-  }
-}
-
-/** Folders stay when their last file goes, unless a file is to come in their place. */
-async function removeEmptyFolder(path: string): Promise<void> {
-  if (!(await unlessMissing(lstat(path)))?.isDirectory()) return
-  for (const name of await readdir(path)) await removeEmptyFolder(join(path, name))
-  await rmdir(path)
 }

@@ -26,7 +26,8 @@ export function Controls({ props, playback, live, fullscreen, toggle, container 
   const { isFullscreen } = fullscreen
   const hides = playing && isResting && !props.alwaysShowControls
 
-  const ownPlayIcon = !playing ? <PlayIcon /> : isBuffering ? <BufferingIcon /> : <PauseIcon />
+  const pauseIcon = isBuffering ? <BufferingIcon /> : <PauseIcon />
+  const ownPlayIcon = playing ? pauseIcon : <PlayIcon />
   const playIcon = props.renderPlayPauseButton?.({ playing, isBuffering }) ?? ownPlayIcon
   const screenIcon = props.renderFullscreenButton?.({ isFullscreen }) ?? <FullscreenIcon isFullscreen={isFullscreen} />
   const playLabel = playing ? "Pause" : "Play"

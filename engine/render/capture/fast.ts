@@ -3,6 +3,7 @@ import { errorFromException } from "../errors.ts"
 import type { OpenFilmPage } from "../film-page.ts"
 import type { RenderBrowser } from "../types.ts"
 import { type Capture, type PageWay, type Size, unfit, type Way } from "./capture.ts"
+import { examineFilm } from "./examine-film.ts"
 import { filmWorld } from "./film-world.ts"
 import { canvasFitter } from "./fit-canvases.ts"
 import { type HelperPage, serveHelperPage } from "./helper-server.ts"
@@ -57,7 +58,7 @@ function fastPage(options: FastOptions): PageWay {
         cdp.send("Runtime.addBinding", { name: "sorvanePictureDone", executionContextName: WORLD }),
         cdp.send("Page.addScriptToEvaluateOnNewDocument", {
           worldName: WORLD,
-          source: `(${filmWorld})(${size.width}, ${size.height}, (${canvasFitter})())`,
+          source: `(${filmWorld})(${size.width}, ${size.height}, (${canvasFitter})(), ${examineFilm})`,
         }),
         cdp.send("Page.addScriptToEvaluateOnNewDocument", { source: keepWebGl }),
       ])
@@ -76,7 +77,11 @@ async function connect(
   const { page, hold } = opened
   const call: Call = async (expression, userGesture = false) => {
     const parameters = {
-      ...{ expression, contextId: world, awaitPromise: true, returnByValue: true, userGesture },
+      expression,
+      contextId: world,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture,
       // Scene code that runs meanwhile would be let off its policy.
       allowUnsafeEvalBlockedByCSP: false,
     }
@@ -93,6 +98,8 @@ async function connect(
   const worker = { ...size, slots: SLOTS, marker, converters }
   const helper = await openHelper(browser, call, hold, worker)
 
+  const rawFormat = helper.order === "BGR" ? "bgr0" : "rgb0"
+  const pixelFormat = converted ? "yuv420p" : rawFormat
   const pixels = size.width * size.height * 4
   const bytes = converted ? (pixels * 3) / 8 : pixels
   const file = await openPixelFile(browser.userDataDir, bytes * SLOTS + pixels + marker.length, marker).catch(
@@ -111,10 +118,7 @@ async function connect(
 
   return {
     converted,
-    input: [
-      ...["-f", "rawvideo", "-video_size", `${size.width}x${size.height}`],
-      ...["-pixel_format", converted ? "yuv420p" : helper.order === "BGR" ? "bgr0" : "rgb0"],
-    ],
+    input: ["-f", "rawvideo", "-video_size", `${size.width}x${size.height}`, "-pixel_format", pixelFormat],
     async take(isFirst) {
       const slot = next
       const arrival = drawn.next(slot)
@@ -168,7 +172,7 @@ async function openHelper(browser: RenderBrowser, call: Call, hold: OpenFilmPage
     await close().catch(() => {})
     throw error
   } finally {
-    page.close()
+    await page.close()
   }
 }
 

@@ -1,6 +1,7 @@
 // Runs inside the film page, in an isolated world that scene code cannot see. Sent to the page as text: it refers to
 // nothing outside itself.
 
+import type { examineFilm } from "./examine-film.ts"
 import type { FitCanvases } from "./fit-canvases.ts"
 
 export type FilmWorld = {
@@ -24,7 +25,7 @@ declare global {
   var sorvanePictureDone: (message: string) => void
 }
 
-export function filmWorld(width: number, height: number, fitCanvases: FitCanvases): void {
+export function filmWorld(width: number, height: number, fitCanvases: FitCanvases, examine: typeof examineFilm): void {
   const film = document.createElement("canvas") as any
   if (window !== top || !film.captureElementImage || !film.moveBefore) return
   const PATIENCE = 10_000
@@ -47,7 +48,9 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
 
   // While the page is being parsed, before scene code: a WebGL canvas that moves later loses a picture it does not redraw.
   const wrap = () => {
-    if (root || !(root = document.getElementById("root"))) return
+    if (root) return
+    root = document.getElementById("root")
+    if (!root) return
     parsing.disconnect()
     root.parentNode.insertBefore(film, root)
     root.style.visibility = "visible"
@@ -76,34 +79,7 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
     return Promise.race([work, late]).finally(() => clearTimeout(timer))
   }
 
-  /** A canvas must not learn what other origins show, so it leaves out what they did not release. */
-  const isWithheld = (element: any, background: string) => {
-    const address: string = element.currentSrc ?? (element.localName === "iframe" ? element.src : "")
-    const addresses = element.crossOrigin ? [] : [address]
-    if (background !== "none") for (const [, url] of background.matchAll(/url\("([^"]+)/g)) addresses.push(url!)
-    return addresses.some(url => /^https?:/.test(url) && new URL(url).origin !== location.origin)
-  }
-
-  /** Those that hide their backs, which the mends show. */
-  const hidingBacks = (elements: HTMLElement[]) => {
-    if (!elements.length) return []
-    mends.disabled = true
-    const found = elements.filter(element => getComputedStyle(element).backfaceVisibility === "hidden")
-    mends.disabled = false
-    return found
-  }
-
-  const turnsByItself = (element: HTMLElement) => {
-    const space = getComputedStyle(element.parentElement!)
-    return (
-      space.transformStyle === "flat" && space.perspective === "none" && getComputedStyle(element).rotate === "none"
-    )
-  }
-
-  /** Backs that must not be seen in this picture. */
-  let backs: HTMLElement[] = []
-
-  const hideBacks = () => {
+  const hide = (backs: HTMLElement[]) => {
     const before = backs.map(({ style }) => {
       const opacity = [style.getPropertyValue("opacity"), style.getPropertyPriority("opacity")] as const
       style.setProperty("opacity", "0", "important")
@@ -112,39 +88,6 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
     return () => {
       for (const restore of before) restore()
     }
-  }
-
-  /** Filters look beyond what is drawn at a time: in strips they take longer than they save. */
-  let hasFilter = false
-
-  /** What HTML-in-canvas draws wrongly. */
-  const unfit = (): string => {
-    if (document.querySelector(":modal,:popover-open")) return "a dialog or popover"
-    for (const element of document.body.children) {
-      if (element === film || !element.getClientRects().length) continue
-      const box = element.getBoundingClientRect()
-      if (box.width * box.height || element.childElementCount) return "content outside the film's root"
-    }
-    hasFilter = false
-    const turned: HTMLElement[] = []
-    for (const element of root.querySelectorAll("*")) {
-      const style = getComputedStyle(element)
-      if (style.transform.startsWith("matrix3d") || style.rotate.includes(" ")) turned.push(element)
-      if (style.filter !== "none" || style.backdropFilter !== "none") hasFilter = true
-      if (isWithheld(element, style.backgroundImage)) return "a picture or page from another origin"
-      if (style.transformStyle === "preserve-3d") {
-        const shown = [...element.children].filter(child => child.checkVisibility({ visibilityProperty: true }))
-        if (shown.length > 1) return "several elements in one three-dimensional space (preserve-3d)"
-        turned.push(...shown)
-      }
-      if (style.backdropFilter !== "none" && style.borderRadius !== "0px" && style.clipPath === "none") {
-        element.style.clipPath = `inset(0 round ${style.borderRadius})`
-      }
-    }
-    const hiding = hidingBacks(turned)
-    if (!hiding.every(turnsByItself)) return "an element that hides its back, turned in the space of others"
-    backs = hiding.filter(element => new DOMMatrix(getComputedStyle(element).transform).inverse().m33 < 0)
-    return ""
   }
 
   let helper: Window | null
@@ -168,10 +111,10 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
       return order
     },
     async shoot(slot, isFirst) {
-      const why = unfit()
-      if (why) return why
+      const { unfit, backs, hasFilter } = examine(film, root, mends)
+      if (unfit) return unfit
       const undo = fitCanvases(root)
-      const showBacks = hideBacks()
+      const showBacks = hide(backs)
       const paint = new Promise<void>(resolve => {
         painted = resolve
       })
@@ -184,6 +127,7 @@ export function filmWorld(width: number, height: number, fitCanvases: FitCanvase
       showBacks()
       undo()
       if (!image) return 0
+      // Filters look beyond what is drawn at a time: in strips they take longer than they save.
       port.postMessage({ image, slot, inStrips: !hasFilter }, [image])
       return 1
     },

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto"
 import { createServer } from "node:http"
-import type { AddressInfo } from "node:net"
+import { listen } from "../local-server.ts"
 
 export type HelperPage = {
   url: string
@@ -9,7 +9,7 @@ export type HelperPage = {
   key: string
   /** Resolves when the page listens. */
   listening: Promise<void>
-  close(): void
+  close(): Promise<void>
 }
 
 /**
@@ -30,21 +30,9 @@ export async function serveHelperPage(hostname: string, worker: string): Promise
     response.end()
     heard()
   })
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject)
-    server.listen(0, hostname === "localhost" ? hostname : "127.0.0.1", resolve)
-  })
-  const origin = `http://${hostname}:${(server.address() as AddressInfo).port}`
-  return {
-    url: `${origin}/${key}`,
-    origin,
-    key,
-    listening,
-    close() {
-      server.close()
-      server.closeAllConnections()
-    },
-  }
+  const { port, close } = await listen(server, { host: hostname === "localhost" ? hostname : "127.0.0.1" })
+  const origin = `http://${hostname}:${port}`
+  return { url: `${origin}/${key}`, origin, key, listening, close }
 }
 
 function pageText(key: string, worker: string): string {

@@ -77,9 +77,13 @@ export function helperWorker({ width, height, slots, marker, converters }: Worke
   }
 
   self.onmessage = ({ data: port }: MessageEvent<MessagePort>) => {
-    port.onmessage = ({ data: { canvas, image, slot, inStrips } }) => {
+    const obey = async ({ canvas, image, slot, inStrips }: any) => {
+      if (canvas) return begin(canvas)
+      return image ? draw(image, slot, inStrips) : keepPixels()
+    }
+    port.onmessage = ({ data }) => {
       last = last
-        .then<unknown>(() => (canvas ? begin(canvas) : image ? draw(image, slot, inStrips) : keepPixels()))
+        .then(() => obey(data))
         .then(
           answer => port.postMessage(answer),
           error => port.postMessage({ error: String(error) }),

@@ -1,5 +1,5 @@
 import { execFile } from "node:child_process"
-import { join } from "node:path"
+import { ffmpegProgram } from "../ffmpeg.ts"
 import type { Size } from "./capture.ts"
 
 const BLOCK = 12
@@ -44,16 +44,20 @@ export async function differingBlocks(
 
 /** Planes of green, blue and red. By ffmpeg, because the pages wait while this process is busy. */
 function meanColours(jpeg: Buffer, across: number, down: number, binariesDirectory?: string | null): Promise<Buffer> {
-  const program = binariesDirectory ? join(binariesDirectory, "ffmpeg") : "ffmpeg"
   const filter = `format=gbrp,pad=${across * BLOCK}:${down * BLOCK}:0:0:black,scale=${across}:${down}:flags=area`
   const input = ["-v", "error", "-f", "image2pipe", "-c:v", "mjpeg", "-i", "pipe:0"]
   return new Promise((resolve, reject) => {
     const args = [...input, "-vf", filter, "-frames:v", "1", "-f", "rawvideo", "-pix_fmt", "gbrp", "pipe:1"]
-    const child = execFile(program, args, { encoding: "buffer", maxBuffer: 1e8 }, (error, planes) => {
-      if (!error) return resolve(planes)
-      const isMissing = "code" in error && typeof error.code === "string"
-      reject(isMissing ? new Error(`ffmpeg could not be started: ${error.message}`) : error)
-    })
+    const child = execFile(
+      ffmpegProgram(binariesDirectory),
+      args,
+      { encoding: "buffer", maxBuffer: 1e8 },
+      (error, planes) => {
+        if (!error) return resolve(planes)
+        const isMissing = "code" in error && typeof error.code === "string"
+        reject(isMissing ? new Error(`ffmpeg could not be started: ${error.message}`) : error)
+      },
+    )
     child.stdin?.on("error", () => {})
     child.stdin?.end(jpeg)
   })

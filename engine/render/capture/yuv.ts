@@ -11,6 +11,8 @@ const sized = (code: Code): Code => [...unsigned(code.length), ...code]
 const section = (id: number, code: Code): Code => [id, ...sized(code)]
 const name = (text: string): Code => sized([...new TextEncoder().encode(text)])
 
+/** "\0asm" and the version. */
+const HEADER = [0x00, 0x61, 0x73, 0x6d, 1, 0, 0, 0]
 const INT = 0x7f
 const VECTOR = 0x7b
 
@@ -39,7 +41,8 @@ const shiftInts = (a: Code, by: number): Code => [...a, ...int(by), ...simd(0xac
 const dot = (a: Code, b: Code): Code => [...a, ...b, ...simd(0xba)]
 /** Groups of four bytes out of `a` (0 to 3) and `b` (4 to 7). */
 const pick = (a: Code, b: Code, groups: number[]): Code => [
-  ...[...a, ...b],
+  ...a,
+  ...b,
   ...simd(0x0d, ...groups.flatMap(group => [0, 1, 2, 3].map(byte => group * 4 + byte))),
 ]
 const constant = (array: Int16Array | Int32Array): Code => simd(0x0c, ...new Uint8Array(array.buffer))
@@ -123,7 +126,7 @@ export function yuvModule(order: "BGR" | "RGB"): Uint8Array<ArrayBuffer> {
     [LOCALS - VECTORS, VECTOR],
   ])
   return new Uint8Array([
-    ...[0x00, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
+    ...HEADER,
     ...section(1, counted([[0x60, ...counted([[INT], [INT], [INT], [INT], [INT]]), 0]])),
     ...section(2, counted([[...name("page"), ...name("memory"), 2, 0, 1]])),
     ...section(3, counted([[0]])),

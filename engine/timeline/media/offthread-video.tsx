@@ -41,7 +41,10 @@ function Extracted({ proxy, reason, ref: _, ...props }: VideoProps & { proxy: st
   const query = new URLSearchParams({ src: new URL(src, document.baseURI).href, seconds: String(place.seconds) })
   return (
     <Img
-      {...{ id, className, width, height }}
+      id={id}
+      className={className}
+      width={width}
+      height={height}
       style={{ objectFit: "contain", ...style }}
       src={`${proxy}?${query}`}
       // Else it may not be drawn into a canvas.

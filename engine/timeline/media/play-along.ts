@@ -38,7 +38,8 @@ export function playAlong(element: HTMLMediaElement, wanted: Wanted): boolean {
   const isBusy = element.seeking || (playing && element.readyState > 0 && element.readyState < 3)
   // A film that stands shows the very picture that a render has at this frame.
   const exact = element instanceof HTMLVideoElement ? seconds + INSIDE : seconds
-  const allowed = !playing ? INSIDE * 0.9 : element.paused ? wanted.frame / 2 : DRIFT
+  const allowedPlaying = element.paused ? wanted.frame / 2 : DRIFT
+  const allowed = playing ? allowedPlaying : INSIDE * 0.9
   const distance = behind(element, { ...wanted, seconds: exact })
   if (!isOver && !isBusy && Math.abs(distance) > allowed) element.currentTime = exact
 

@@ -30,9 +30,8 @@ export function bezier(x1: number, y1: number, x2: number, y2: number): (x: numb
     return t
   }
 
-  // The direction at an end is the one to the nearest point that lies at another x.
-  const before = x1 > 0 ? y1 / x1 : y1 === 0 && x2 > 0 ? y2 / x2 : 0
-  const after = x2 < 1 ? (1 - y2) / (1 - x2) : y2 === 1 && x1 < 1 ? (1 - y1) / (1 - x1) : 0
+  const before = slopeAtEnd(x1, y1, x2, y2)
+  const after = slopeAtEnd(1 - x2, 1 - y2, 1 - x1, 1 - y1)
   return x => {
     if (x1 === y1 && x2 === y2) return x
     if (x <= 0) return x * before
@@ -40,4 +39,10 @@ export function bezier(x1: number, y1: number, x2: number, y2: number): (x: numb
     const t = parameterAt(x)
     return ((ay * t + by) * t + cy) * t
   }
+}
+
+/** The direction at an end, to the next point or, when that lies on the end, to the one behind it; both as seen from there. */
+function slopeAtEnd(nearX: number, nearY: number, farX: number, farY: number): number {
+  if (nearX > 0) return nearY / nearX
+  return nearY === 0 && farX > 0 ? farY / farX : 0
 }

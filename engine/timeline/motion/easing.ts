@@ -30,12 +30,15 @@ export const Easing = {
     t =>
       t * t * ((s + 1) * t - s),
   bounce(t: number): number {
-    const strength = 7.5625
     const length = 2.75
-    if (t < 1 / length) return strength * t * t
-    const [middle, height] = t < 2 / length ? [1.5, 0.75] : t < 2.5 / length ? [2.25, 0.9375] : [2.625, 0.984375]
-    const rest = t - middle / length
-    return strength * rest * rest + height
+    const arc = (middle: number, height: number) => {
+      const rest = t - middle / length
+      return 7.5625 * rest * rest + height
+    }
+    if (t < 1 / length) return arc(0, 0)
+    if (t < 2 / length) return arc(1.5, 0.75)
+    if (t < 2.5 / length) return arc(2.25, 0.9375)
+    return arc(2.625, 0.984375)
   },
   bezier,
   in: (easing: EasingFunction): EasingFunction => easing,

@@ -21,7 +21,9 @@ export function interpolate(
   const first = inputRange[0]
   const last = inputRange[inputRange.length - 1]
 
-  const outside = input < first ? extrapolateLeft : input > last ? extrapolateRight : undefined
+  let outside: Extrapolate | undefined
+  if (input < first) outside = extrapolateLeft
+  if (input > last) outside = extrapolateRight
   if (outside === "identity") return input
   let x = input
   if (outside === "clamp") x = input < first ? first : last

@@ -1,0 +1,109 @@
+// What dead sessions left behind: processes that still run, and works that still look busy.
+import { clearStaleProcessingLock, processingOwnerAlive } from "../production/processing-lock.ts"
+import { getJob, type JobRecord, listJobs, patchJob, readStoredJob } from "../workspace/job-store.ts"
+import { CONNECTION_INTERRUPTED_NOTE } from "../workspace/work-status.ts"
+import {
+  cleanStoppedTask,
+  ownerAlive,
+  readProcessRecord,
+  registeredTaskIds,
+  removeProcessRecord,
+  terminateTaskProcesses,
+  withTaskRecovery,
+} from "./process-tree.ts"
+import { TERMINAL } from "./terminal-job.ts"
+
+const isDisconnected = (job: JobRecord) => job.interruption?.code === "OWNER_DISCONNECTED"
+
+/** Lets go of a finished work whose session died before it could; true when it did. */
+export function releaseEndedTaskRegistration(id: string): Promise<boolean> {
+  return withTaskRecovery(id, async () => {
+    const record = await readProcessRecord(id)
+    if (!record || ownerAlive(record.owner)) return false
+    const job = await readExistingJob(id)
+    if (!job || !TERMINAL.has(job.status) || isDisconnected(job)) return false
+    await terminateTaskProcesses(id, record.token)
+    await cleanStoppedTask(id, record.token)
+    await removeProcessRecord(id, record.token)
+    await clearStaleProcessingLock()
+    return true
+  })
+}
+
+/** A missing or damaged record is no evidence that its task ended. */
+async function readExistingJob(id: string): Promise<JobRecord | undefined> {
+  try {
+    return await getJob(id)
+  } catch (error) {
+    if ((error as { code?: string }).code === "JOB_NOT_FOUND" || error instanceof SyntaxError) return undefined
+    throw error
+  }
+}
+
+/**
+ * Ends what dead sessions left running and marks their works interrupted; answers the ids of these works. Every session
+ * waits for this before it accepts work, so one work that cannot be recovered must not keep it from starting.
+ */
+export async function recoverInterruptedTasks(): Promise<string[]> {
+  const isProducing = await processingOwnerAlive()
+  for (const id of await registeredTaskIds()) {
+    await orKeep(id, () => releaseEndedTaskRegistration(id))
+  }
+  const listed = (await listJobs()).filter(isLeftBehind).map(job => job.id)
+  const recovered: string[] = []
+  // Hidden works are not listed, but their tasks are registered like all others.
+  for (const id of new Set([...listed, ...(await registeredTaskIds())])) {
+    if (await orKeep(id, () => recoverTask(id, isProducing))) recovered.push(id)
+  }
+  await clearStaleProcessingLock().catch(error => console.warn("制作锁未能清理：", error))
+  return recovered
+}
+
+async function orKeep(id: string, action: () => Promise<boolean>): Promise<boolean> {
+  try {
+    return await action()
+  } catch (error) {
+    console.warn(`任务 ${id} 的登记已保留：${(error as Error).message}`)
+    return false
+  }
+}
+
+const isLeftBehind = (job: JobRecord) => job.status === "running" || job.status === "queued" || isDisconnected(job)
+
+async function recoverTask(id: string, isProducing: boolean): Promise<boolean> {
+  if (!(await findAbandoned(id, isProducing))) return false
+  return withTaskRecovery(id, async () => {
+    // Another session may have recovered it, and queued it again, since.
+    const found = await findAbandoned(id, isProducing)
+    if (!found) return false
+    const { job, record } = found
+    if (record) await terminateTaskProcesses(id, record.token)
+    await cleanStoppedTask(id, record?.token)
+    await patchJob(id, {
+      status: "interrupted",
+      cancelRequested: false,
+      partialArtifacts: true,
+      error: null,
+      ...(isDisconnected(job)
+        ? { stage: CONNECTION_INTERRUPTED_NOTE, interruption: job.interruption }
+        : { stage: "制作已中断，可重试" }),
+    })
+    if (record) await removeProcessRecord(id, record.token)
+    return true
+  })
+}
+
+async function findAbandoned(id: string, isProducing: boolean) {
+  const job = await readExistingJob(id)
+  if (!job || !isLeftBehind(job)) return undefined
+  const record = await readProcessRecord(id)
+  const owner = record?.owner ?? job.processingOwner
+  if (owner ? ownerAlive(owner) : isProducing) return undefined
+  return !record && (await isRecovered(id)) ? undefined : { job, record }
+}
+
+/** Works that an earlier start has marked stay as they are: each further start would report them as newly interrupted. */
+async function isRecovered(id: string): Promise<boolean> {
+  const { status, cancelRequested, partialArtifacts } = await readStoredJob(id)
+  return status === "interrupted" && cancelRequested === false && partialArtifacts === true
+}
