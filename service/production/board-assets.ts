@@ -25,7 +25,10 @@ export async function resolveBoardAssets(
 
   const sceneMedia = await resolveSceneAssets(sceneAssets, jobId, slotAssets)
   // A work that is being created has no record yet.
-  const job = await readStoredJob(jobId).catch(() => null)
+  const job = await readStoredJob(jobId).catch(error => {
+    if (error.code !== "JOB_NOT_FOUND") throw error
+    return null
+  })
   const clipMedia = job?.sourceVideo
     ? { video: await sourceVideoMedia(job, { forExport }) }
     : await resolveVideoClips(scenes, jobId)
