@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { jobPath } from "../service/workspace/job-store.ts"
+import { jobPath } from "../service/workspace/jobs/job-store.ts"
 import { runProduction } from "./run-production.ts"
 import { namedWork } from "./workspace-file.ts"
 

@@ -1,8 +1,8 @@
 import { join } from "node:path"
-import { locateJob } from "../service/render/locate.ts"
-import { previewJobAt, previewOpenJobAt } from "../service/render/preview-frames.ts"
-import { getJob, jobPath } from "../service/workspace/job-store.ts"
-import { inputError } from "../service/workspace/mcp-paths.ts"
+import { inputError } from "../service/base/disk/mcp-paths.ts"
+import { previewJobAt, previewOpenJobAt } from "../service/render/stills/preview-frames.ts"
+import { locateJob } from "../service/render/timeline/locate.ts"
+import { getJob, jobPath } from "../service/workspace/jobs/job-store.ts"
 import { wrongUsage } from "./usage.ts"
 import { namedWork } from "./workspace-file.ts"
 

@@ -1,4 +1,4 @@
-import { registerSceneTemplate } from "../service/scenes/register-template.ts"
+import { registerSceneTemplate } from "../service/samples/forks/register-template.ts"
 import { namedFolder } from "./workspace-file.ts"
 
 export async function registerTemplate(folder: string) {

@@ -1,8 +1,8 @@
 // A production as any session makes it: in a process of its own, which a terminal's Ctrl-C reaches only through here.
 import { setTimeout as delay } from "node:timers/promises"
-import { processingOwnerAlive } from "../service/production/processing-lock.ts"
+import { processingOwnerAlive } from "../service/base/processes/processing-lock.ts"
 import { jobService } from "../service/tasks/job-service.ts"
-import { getJob, type JobRecord } from "../service/workspace/job-store.ts"
+import { getJob, type JobRecord } from "../service/workspace/jobs/job-store.ts"
 
 const SIGNALS = { SIGINT: 130, SIGTERM: 143, SIGHUP: 129 }
 const LOOK_EVERY_MS = 50

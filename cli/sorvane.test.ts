@@ -4,7 +4,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync,
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
-import { appDir } from "../service/workspace/paths.ts"
+import { appDir } from "../service/base/disk/paths.ts"
 
 const root = mkdtempSync(join(tmpdir(), "sorvane-cli-"))
 const workspace = join(root, "workspace")

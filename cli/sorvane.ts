@@ -79,7 +79,7 @@ const DISK_HINTS: [RegExp, string][] = [
 ]
 
 async function report(error: unknown, asJson: boolean): Promise<void> {
-  const { storyboardImportError } = await import("../service/production/storyboard-import.ts")
+  const { storyboardImportError } = await import("../service/production/works/storyboard-import.ts")
   const body = storyboardImportError(error)
   for (const entry of body.errors) {
     const [, hint] = DISK_HINTS.find(([words]) => words.test(entry.message)) ?? []

@@ -2,17 +2,17 @@
 import { existsSync } from "node:fs"
 import { mkdir, realpath } from "node:fs/promises"
 import { resolve } from "node:path"
-import { WORK_ID_PATTERN } from "../service/workspace/ids.ts"
-import { findExistingPreviewWork } from "../service/workspace/job-identity.ts"
-import { jobPath } from "../service/workspace/job-store.ts"
+import { WORK_ID_PATTERN } from "../service/base/disk/ids.ts"
 import {
   type InputError,
   inputError,
   isPathInside,
   workspacePath,
   workspaceTree,
-} from "../service/workspace/mcp-paths.ts"
-import { workspaceDir } from "../service/workspace/paths.ts"
+} from "../service/base/disk/mcp-paths.ts"
+import { workspaceDir } from "../service/base/disk/paths.ts"
+import { findExistingPreviewWork } from "../service/workspace/jobs/job-identity.ts"
+import { jobPath } from "../service/workspace/jobs/job-store.ts"
 
 /** A relative name counts from the current folder when there is such a file, else from the workspace. */
 export async function namedFile(name: string, field: string): Promise<string> {

@@ -9,8 +9,8 @@ import * as react from "react"
 import * as jsxRuntime from "react/jsx-runtime"
 import { renderToStaticMarkup } from "react-dom/server"
 import { sceneLayout } from "../picture/components/layout.ts"
-import { compileSceneCode } from "../service/scenes/scene-compiler.ts"
-import { appDir } from "../service/workspace/paths.ts"
+import { appDir } from "../service/base/disk/paths.ts"
+import { compileSceneCode } from "../service/scenes/compile/scene-compiler.ts"
 
 type Module = { default: SceneComponent; meta: SceneMeta }
 

@@ -13,7 +13,7 @@ import {
   renderMedia,
   selectComposition,
 } from "../engine/render/index.ts"
-import { appDir } from "../service/workspace/paths.ts"
+import { appDir } from "../service/base/disk/paths.ts"
 
 const FILMS = ["charts", "particles", "three"]
 const PLAIN_FRAMES = 15

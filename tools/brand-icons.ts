@@ -3,10 +3,10 @@ import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { join, relative } from "node:path"
 import { bundle } from "../engine/bundle/index.ts"
 import { type AppIconOptions, appIconSVG } from "../picture/brand/mark.ts"
-import { renderStill, selectComposition } from "../service/render/electron-renderer.ts"
-import { BUNDLE_ENTRY } from "../service/render/render-bundle.ts"
-import { resolveRenderPaths } from "../service/render/render-paths.ts"
-import { appDir, dataDir, publicDir } from "../service/workspace/paths.ts"
+import { appDir, dataDir, publicDir } from "../service/base/disk/paths.ts"
+import { renderStill, selectComposition } from "../service/render/renderer/electron-renderer.ts"
+import { BUNDLE_ENTRY } from "../service/render/renderer/render-bundle.ts"
+import { resolveRenderPaths } from "../service/render/renderer/render-paths.ts"
 
 type Platform = AppIconOptions["platform"]
 

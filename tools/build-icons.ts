@@ -1,7 +1,7 @@
 // Makes the icon set that scenes draw and agents search, from the packaged drawings and the words below.
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { appDir } from "../service/workspace/paths.ts"
+import { appDir } from "../service/base/disk/paths.ts"
 
 const TARGET = "capabilities/shared/icons/bootstrap-filled.json"
 

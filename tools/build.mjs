@@ -8,7 +8,7 @@ import { buildNode, ROOT } from "./esbuild.mjs"
 const PROGRAMS = [
   "cli/sorvane.ts",
   "tools/run.ts",
-  "service/tasks/task-worker.ts",
+  "service/production/task-worker.ts",
   "service/tasks/job-verification-worker.ts",
 ]
 

@@ -6,11 +6,11 @@ import { parseArgs } from "node:util"
 import { ASPECT_SIZES } from "../contracts/settings.ts"
 import { bundle } from "../engine/bundle/index.ts"
 import { openBrowser, renderStill } from "../engine/render/index.ts"
-import { openBundleStore } from "../service/scenes/bundle-store.ts"
-import { sceneSentences } from "../service/scenes/registry.ts"
-import { buildSceneCodeProjection } from "../service/scenes/scene-projection.ts"
-import { run } from "../service/workspace/common.ts"
-import { appDir } from "../service/workspace/paths.ts"
+import { run } from "../service/base/common.ts"
+import { appDir } from "../service/base/disk/paths.ts"
+import { sceneSentences } from "../service/scenes/board/registry.ts"
+import { openBundleStore } from "../service/scenes/compile/bundle-store.ts"
+import { buildSceneCodeProjection } from "../service/scenes/compile/scene-projection.ts"
 
 const USAGE = `usage: node tools/run.mjs draw-template <id or file.tsx> [options]
 

@@ -1,9 +1,9 @@
 // What a newcomer sees first: the example work, made and exported like any other.
 import { exportWork } from "../cli/export-work.ts"
 import { createWork } from "../cli/import-storyboard.ts"
-import { readJson } from "../service/workspace/common.ts"
-import { listJobs } from "../service/workspace/job-store.ts"
-import { appDir } from "../service/workspace/paths.ts"
+import { readJson } from "../service/base/common.ts"
+import { appDir } from "../service/base/disk/paths.ts"
+import { listJobs } from "../service/workspace/jobs/job-store.ts"
 
 export async function main(): Promise<number> {
   const storyboard = await readJson(`${appDir()}/templates/example/storyboard.json`)

@@ -1,5 +1,5 @@
 // Brings the work records of the current workspace to the portable format.
-import { migrateJobs } from "../service/workspace/migrate-jobs.ts"
+import { migrateJobs } from "../service/workspace/jobs/migrate-jobs.ts"
 
 const USAGE = "usage: node tools/run.mjs migrate-jobs [--dry-run]"
 

@@ -2,14 +2,14 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { bundle } from "../engine/bundle/index.ts"
+import { appDir, prebuiltBundleDir } from "../service/base/disk/paths.ts"
 import {
   BUNDLE_ENTRY,
   BUNDLE_ROOTS,
   bundleDigest,
   PREBUNDLE_MANIFEST,
   sourceManifest,
-} from "../service/render/render-bundle.ts"
-import { appDir, prebuiltBundleDir } from "../service/workspace/paths.ts"
+} from "../service/render/renderer/render-bundle.ts"
 
 export async function main(args: string[]): Promise<number> {
   if (args.length) {

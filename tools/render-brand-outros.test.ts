@@ -3,7 +3,7 @@ import { mkdtemp, readdir, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
-import { probe, run } from "../service/workspace/common.ts"
+import { probe, run } from "../service/base/common.ts"
 import { addMusic, checkpointFrames, readSwitches } from "./render-brand-outros.ts"
 
 const folder = await mkdtemp(join(tmpdir(), "brand-outros-"))

@@ -13,7 +13,7 @@ const programs: Record<string, () => Promise<Program>> = {
   "render-brand-outros": () => import("./render-brand-outros.ts"),
   "template-meta": () => import("./template-meta.ts"),
   "video-review-schema": () => import("./video-review-schema.ts"),
-  workbench: () => import("../service/api/server.ts"),
+  workbench: () => import("../service/api/http/server.ts"),
 }
 
 const [name = "", ...args] = process.argv.slice(2)

@@ -1,5 +1,5 @@
 // Keeps the parameters in templates/scenes/index.json as the templates declare them.
-import { syncTemplateIndex } from "../service/scenes/template-meta.ts"
+import { syncTemplateIndex } from "../service/scenes/code/template-meta.ts"
 
 export async function main(args: string[]) {
   const check = args.includes("--check")

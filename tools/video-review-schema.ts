@@ -2,7 +2,7 @@
 import { mkdir, writeFile } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
 import { videoReviewJsonSchema } from "../contracts/video-review.ts"
-import { appDir } from "../service/workspace/paths.ts"
+import { appDir } from "../service/base/disk/paths.ts"
 
 const USAGE = "usage: npm run review-schema [-- --docs | <output file>]"
 

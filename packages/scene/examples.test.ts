@@ -2,8 +2,8 @@ import assert from "node:assert/strict"
 import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
-import { compileSceneCode } from "../../service/scenes/scene-compiler.ts"
-import { appDir } from "../../service/workspace/paths.ts"
+import { appDir } from "../../service/base/disk/paths.ts"
+import { compileSceneCode } from "../../service/scenes/compile/scene-compiler.ts"
 
 test("every example is a scene that compiles", async () => {
   const folder = join(appDir(), "packages/scene/examples")

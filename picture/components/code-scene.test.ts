@@ -9,7 +9,7 @@ import { bundle } from "../../engine/bundle/index.ts"
 import { openBrowser } from "../../engine/render/browser.ts"
 import { openFilmPage } from "../../engine/render/film-page.ts"
 import type { RenderBrowser } from "../../engine/render/types.ts"
-import { compileSceneCode } from "../../service/scenes/scene-compiler.ts"
+import { compileSceneCode } from "../../service/scenes/compile/scene-compiler.ts"
 import type { Layer } from "./code-scene.page.tsx"
 
 const POLICY =

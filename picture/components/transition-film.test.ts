@@ -9,9 +9,9 @@ import { bundle } from "../../engine/bundle/index.ts"
 import { openBrowser } from "../../engine/render/browser.ts"
 import { openFilmPage } from "../../engine/render/film-page.ts"
 import type { RenderBrowser } from "../../engine/render/types.ts"
-import { readPng } from "../../service/render/png.ts"
-import { createFilm } from "../../service/scenes/film.fixture.ts"
-import { appDir } from "../../service/workspace/paths.ts"
+import { appDir } from "../../service/base/disk/paths.ts"
+import { readPng } from "../../service/render/stills/png.ts"
+import { createFilm } from "../../service/scenes/compile/film.fixture.ts"
 
 /** Scenes that fill the frame, reach for the top and draw on a canvas, each in its own time. */
 const glyph = (name: string, colour: string) => `

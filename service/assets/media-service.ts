@@ -1,8 +1,8 @@
 // Media that users bring along. Only what lies in the music folder already can be listed yet.
 import { readdir } from "node:fs/promises"
 import { extname, join } from "node:path"
-import { missingFeature } from "../api/missing-feature.ts"
-import { publicDir } from "../workspace/paths.ts"
+import { publicDir } from "../base/disk/paths.ts"
+import { missingFeature } from "../base/messages/missing-feature.ts"
 
 export const MUSIC_EXTENSIONS = [".mp3", ".m4a", ".wav", ".aac", ".ogg", ".flac"]
 

@@ -1,8 +1,8 @@
 // The pictures and clips that scenes name. There is no asset store yet: works that name none compile, all others are
 // refused instead of losing their pictures without a word.
 import type { ClipMediaAsset, SceneMediaAsset } from "../../contracts/project.ts"
-import { missingFeature } from "../api/missing-feature.ts"
-import { safeId } from "../workspace/ids.ts"
+import { safeId } from "../base/disk/ids.ts"
+import { missingFeature } from "../base/messages/missing-feature.ts"
 
 type Selections = Record<string, { assetId: string }>
 type ClipScene = { id: string; clip?: { assetId?: string } | null }

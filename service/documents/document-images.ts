@@ -1,7 +1,7 @@
 // The pictures that a document refers to, kept beside the work's copy of it: its own folder may be gone tomorrow.
 import { mkdir, readFile, stat, writeFile } from "node:fs/promises"
 import path from "node:path"
-import { isPathInside } from "../workspace/mcp-paths.ts"
+import { isPathInside } from "../base/disk/mcp-paths.ts"
 
 const IMAGE_EXT = /\.(?:png|jpe?g|webp|svg|gif|bmp)$/i
 const MAX_IMAGES = 24

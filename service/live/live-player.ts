@@ -1,6 +1,6 @@
 // The live player's own server does not exist yet: what other rooms ask of it answers truly or says so.
 import { DESKTOP_PAGE_ORIGIN } from "../../contracts/app-constants.ts"
-import { missingFeature } from "../api/missing-feature.ts"
+import { missingFeature } from "../base/messages/missing-feature.ts"
 
 export { themeableScenes } from "./themeable-scenes.ts"
 

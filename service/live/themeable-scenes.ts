@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { VideoProject } from "../../contracts/project.ts"
-import { isPathInside } from "../workspace/mcp-paths.ts"
+import { isPathInside } from "../base/disk/mcp-paths.ts"
 
 /** How many of the project's code scenes can be recoloured: those whose compiled module mentions the theme. */
 export async function themeableScenes(

@@ -1,3 +1,3 @@
-import { missingFeature } from "../api/missing-feature.ts"
+import { missingFeature } from "../base/messages/missing-feature.ts"
 
 export const inspectOptionalCapabilities = missingFeature("可选能力检测")

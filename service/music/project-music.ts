@@ -1,6 +1,6 @@
 import type { VideoProject } from "../../contracts/project.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
-import { resolveMusicSelection } from "./music-choice.ts"
+import { resolveMusicSelection } from "../workspace/settings/music-choice.ts"
 
 /** The music under a film. None can be mixed yet: a film whose user chose some is refused instead of staying silent. */
 export async function prepareProjectMusic(

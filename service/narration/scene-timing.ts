@@ -1,6 +1,6 @@
 // How long a scene lasts apart from what is said in it.
 import type { ClipMediaAsset } from "../../contracts/project.ts"
-import type { RenderBoard, RenderSettings } from "../scenes/registry.ts"
+import type { RenderBoard, RenderSettings } from "../scenes/board/registry.ts"
 
 type Scene = RenderBoard["scenes"][number]
 type ClipReference = { assetId?: string; startSeconds?: number; endSeconds?: number; maxSeconds?: number }

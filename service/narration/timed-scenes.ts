@@ -1,6 +1,6 @@
 // Gives every scene of a board its length and its voice.
 import type { ClipMediaAsset, TimedScene } from "../../contracts/project.ts"
-import type { RenderBoard, RenderSettings } from "../scenes/registry.ts"
+import type { RenderBoard, RenderSettings } from "../scenes/board/registry.ts"
 import { clipWindow, holdOf, silentSceneFrames } from "./scene-timing.ts"
 
 type Scene = RenderBoard["scenes"][number]

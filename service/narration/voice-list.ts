@@ -1,6 +1,7 @@
 // Voices as the pickers of the pages show them.
+
+import { run } from "../base/common.ts"
 import type { VoiceCatalogEntry } from "../providers/speech/sentence-voice.ts"
-import { run } from "../workspace/common.ts"
 
 export interface VoiceRecord {
   /** What a work stores as its `voice`. */

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { jobPath } from "../workspace/job-store.ts"
+import { jobPath } from "../workspace/jobs/job-store.ts"
 import { REVIEW_VERSION, type Review, reviewFileSchema } from "./note-model.ts"
 import { reviewError } from "./note-rules.ts"
 

@@ -1,9 +1,9 @@
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
-import { loadTimelineIndex } from "../render/timeline-index.ts"
-import { readJson } from "../workspace/common.ts"
-import { sha256 } from "../workspace/digest.ts"
-import type { JobRecord } from "../workspace/job-store.ts"
+import { readJson } from "../base/common.ts"
+import { sha256 } from "../base/disk/digest.ts"
+import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
+import type { JobRecord } from "../workspace/jobs/job-store.ts"
 import { reviewError } from "./note-rules.ts"
 
 const readOptional = <T = any>(folder: string, name: string): Promise<T | null> =>

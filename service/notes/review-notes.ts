@@ -1,10 +1,10 @@
 // The notes of a work, whoever reads or changes them. The open notes file beside the user's sources is not followed yet:
 // what is stored here is all there is.
 import { join } from "node:path"
-import { missingFeature } from "../api/missing-feature.ts"
-import { readJson, writeJson } from "../workspace/common.ts"
-import { withFileLockInOrder } from "../workspace/file-lock.ts"
-import { jobPath } from "../workspace/job-store.ts"
+import { readJson, writeJson } from "../base/common.ts"
+import { withFileLockInOrder } from "../base/disk/file-lock.ts"
+import { missingFeature } from "../base/messages/missing-feature.ts"
+import { jobPath } from "../workspace/jobs/job-store.ts"
 import { readInternalReview, reviewFile } from "./note-file.ts"
 import { type Review, type ReviewNote, reviewFileSchema } from "./note-model.ts"
 
@@ -36,7 +36,7 @@ export async function mutate<T>(jobId: string, change: (review: Review) => T): P
     return changed
   })
   // After the lock is free: the agent sheet reads the notes.
-  const { writeJobBrief } = await import("../workspace/job-brief.ts")
+  const { writeJobBrief } = await import("./job-brief.ts")
   await writeJobBrief(jobId).catch(() => {})
   return result
 }

@@ -1,5 +1,5 @@
 // What pages show of a work's source outside the workspace.
-import type { JobRecord } from "../workspace/job-store.ts"
+import type { JobRecord } from "../workspace/jobs/job-store.ts"
 
 const INACCESSIBLE = new Set(["ENOENT", "ENOTDIR", "EACCES", "EPERM", "HTML_SOURCE_INACCESSIBLE"])
 const MAX_DIAGNOSTICS = 8

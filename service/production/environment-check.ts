@@ -1,15 +1,15 @@
 // Tells what a production finds on this machine. Nobody may be kept from working by it: films are played and exported
 // without most of these tools.
 import type { BooleanCapabilityKey } from "../../contracts/channel.ts"
+import { can } from "../base/channel.ts"
+import { readJson, run } from "../base/common.ts"
+import { configFile } from "../base/disk/paths.ts"
 import { inspectOptionalCapabilities } from "../models/optional-capabilities.ts"
-import { mlxVoiceReady } from "../narration/voice-environment.ts"
+import { mlxVoiceReady } from "../models/voice-environment.ts"
 import { inspectExtractProviders } from "../providers/extract/index.ts"
 import { inspectLlmProviders } from "../providers/llm/index.ts"
 import { inspectTtsProviders } from "../providers/speech/index.ts"
-import { can } from "../workspace/channel.ts"
-import { readJson, run } from "../workspace/common.ts"
-import { configFile } from "../workspace/paths.ts"
-import { getSettings } from "../workspace/settings-store.ts"
+import { getSettings } from "../workspace/settings/settings-store.ts"
 
 type Inspect = (...given: any[]) => Promise<any>
 export type EnvironmentProbes = {

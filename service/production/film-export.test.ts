@@ -5,16 +5,16 @@ import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
 import { promisify } from "node:util"
+import { publicDir } from "../base/disk/paths.ts"
 import {
   cleanStoppedTask,
   processRecordFile,
   registerQueuedTask,
   removeProcessRecord,
   terminateTaskProcesses,
-} from "../tasks/process-tree.ts"
+} from "../base/processes/process-tree.ts"
 import { launchTaskProcess } from "../tasks/task-launch.ts"
-import { jobPath, readStoredJob } from "../workspace/job-store.ts"
-import { publicDir } from "../workspace/paths.ts"
+import { jobPath, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { exportFilm } from "./film-export.ts"
 import { produce } from "./pipeline.ts"
 import { trackProgress } from "./run-progress.ts"

@@ -6,11 +6,11 @@ import type { Storyboard } from "../../contracts/storyboard.ts"
 import { sourceRanges } from "../../contracts/storyboard-validation.ts"
 import { prepareSoundtrackAudio } from "../music/soundtrack.ts"
 import { makeTimedScenes } from "../narration/timed-scenes.ts"
-import { forceExportOutroHardCut } from "../render/export-outro.ts"
-import { applyRangeThemes, type RangeThemeWarning } from "../render/timeline-index.ts"
-import { compileRegisteredTransitions, renderBoard } from "../scenes/registry.ts"
-import { resolveBoardAssets } from "./board-assets.ts"
+import { forceExportOutroHardCut } from "../render/export/export-outro.ts"
+import { applyRangeThemes, type RangeThemeWarning } from "../render/timeline/timeline-index.ts"
+import { compileRegisteredTransitions, renderBoard } from "../scenes/board/registry.ts"
 import { getTimelinePlan, timeScenesWithPureVisual, validateTimelineBudget } from "./timing.ts"
+import { resolveBoardAssets } from "./works/board-assets.ts"
 
 export type FilmSource = {
   jobId: string

@@ -2,25 +2,25 @@
 import { filmLength } from "../../contracts/film-length.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { VideoProject } from "../../contracts/project.ts"
-import { stageText } from "../api/ui-text-codes.ts"
-import { renderMedia, renderStills, selectComposition } from "../render/electron-renderer.ts"
-import { type RenderMedia, type RenderOutro, renderWholeFilm } from "../render/export-media.ts"
-import { exportBodyProps, renderIsolatedBrand } from "../render/export-outro.ts"
-import { stageVerifiedExport } from "../render/export-staging.ts"
-import { countPackets } from "../render/film-pieces.ts"
-import { previewBundle } from "../render/preview-bundle.ts"
-import { resolveRenderPaths } from "../render/render-paths.ts"
-import { prepareSegmentRender } from "../render/segment-render.ts"
-import type { SupervisedSession } from "../render/segment-run.ts"
-import type { generateShareCard } from "../render/share-card.ts"
+import { appDir, publicDir } from "../base/disk/paths.ts"
+import { stageText } from "../base/messages/ui-text-codes.ts"
+import { type RenderMedia, type RenderOutro, renderWholeFilm } from "../render/export/export-media.ts"
+import { exportBodyProps, renderIsolatedBrand } from "../render/export/export-outro.ts"
+import { stageVerifiedExport } from "../render/export/export-staging.ts"
+import { countPackets } from "../render/export/film-pieces.ts"
+import { renderMedia, renderStills, selectComposition } from "../render/renderer/electron-renderer.ts"
+import { previewBundle } from "../render/renderer/preview-bundle.ts"
+import { resolveRenderPaths } from "../render/renderer/render-paths.ts"
 import {
   blockTimedOutScene,
   openRenderSession,
   type SceneEvidence,
   summarizeSceneRuntime,
   usesWebGl,
-} from "../scenes/scene-runner.ts"
-import { appDir, publicDir } from "../workspace/paths.ts"
+} from "../render/sandbox/scene-runner.ts"
+import { prepareSegmentRender } from "../render/segments/segment-render.ts"
+import type { SupervisedSession } from "../render/segments/segment-run.ts"
+import type { generateShareCard } from "../render/stills/share-card.ts"
 import type { RunProgress } from "./run-progress.ts"
 import { getSceneThumbnailFrames, type SceneStill } from "./timing.ts"
 

@@ -1,7 +1,7 @@
 // What is put on record about a film, whether it was compiled to be played or exported.
 import type { SceneMediaAsset, VideoProject } from "../../contracts/project.ts"
 import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
-import type { Timings } from "./estimate.ts"
+import type { Timings } from "./estimates/estimate.ts"
 import { getCompilationReport } from "./timing.ts"
 
 type Warning = { code?: string; message: string }

@@ -1,7 +1,12 @@
 // A compiled picture becomes a work's current one, together with the version of the sources that it shows.
 
-import { getJob, type JobPatch, type JobRecord, patchJob } from "../workspace/job-store.ts"
-import { captureJobVersion, type SourceState, snapshotJobVersion, type VersionAuthor } from "../workspace/versions.ts"
+import { getJob, type JobPatch, type JobRecord, patchJob } from "../workspace/jobs/job-store.ts"
+import {
+  captureJobVersion,
+  type SourceState,
+  snapshotJobVersion,
+  type VersionAuthor,
+} from "../workspace/versions/versions.ts"
 
 export type PictureSources = {
   /** Null for works without versions. */

@@ -3,12 +3,12 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { after, test } from "node:test"
-import { createBrief, getBrief, linkBriefToJob } from "../workspace/briefs.ts"
-import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/job-store.ts"
-import { listJobVersions } from "../workspace/versions.ts"
+import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
+import { listJobVersions } from "../workspace/versions/versions.ts"
 import { produce } from "./pipeline.ts"
 import type { ProgressRecord } from "./run-progress.ts"
 import { createWork, openTestWorkspace, SOURCE, writeScene } from "./work.fixture.ts"
+import { createBrief, getBrief, linkBriefToJob } from "./works/briefs.ts"
 
 after(openTestWorkspace())
 

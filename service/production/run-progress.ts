@@ -1,5 +1,5 @@
 // What a running production tells of itself: where it stands, and how long its phases took.
-import { patchJob } from "../workspace/job-store.ts"
+import { patchJob } from "../workspace/jobs/job-store.ts"
 import {
   estimateProduction,
   estimateWorkload,
@@ -9,8 +9,8 @@ import {
   TIMING_KEYS,
   type Timings,
   type Workload,
-} from "./estimate.ts"
-import { type ProductionMode, productionEstimateForMode } from "./mode-estimate.ts"
+} from "./estimates/estimate.ts"
+import { type ProductionMode, productionEstimateForMode } from "./estimates/mode-estimate.ts"
 
 export type ProgressRecord = {
   stage: Phase

@@ -1,6 +1,6 @@
 import { resolveOutro } from "../../contracts/outro-choice.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
-import { normalizeVoiceSettings } from "../narration/voice-settings.ts"
+import { normalizeVoiceSettings } from "../workspace/settings/voice-settings.ts"
 
 export type RunSettings = VideoSettings & { brandOutroMadeWith?: boolean }
 

@@ -4,7 +4,6 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test } from "node:test"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
-import { resolveBoardAssets } from "./board-assets.ts"
 import {
   getBrandOutro,
   getCompilationReport,
@@ -14,6 +13,7 @@ import {
   toSrt,
   validateTimelineBudget,
 } from "./timing.ts"
+import { resolveBoardAssets } from "./works/board-assets.ts"
 
 const scenes = (...lengths: number[]) =>
   lengths.map((durationInFrames, i) => ({ id: `s${i + 1}`, durationInFrames, captions: [] })) as unknown as TimedScene[]

@@ -4,8 +4,8 @@ import { absoluteCaptions, getTimelineSegments, type TransitionNotice } from "..
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
 import type { CompiledTimeline } from "../../contracts/transitions.ts"
-import type { RenderBoard, RenderSettings } from "../scenes/registry.ts"
-import { BRAND_OUTRO_CONFIG } from "../workspace/outro-config.ts"
+import { BRAND_OUTRO_CONFIG } from "../base/outro-config.ts"
+import type { RenderBoard, RenderSettings } from "../scenes/board/registry.ts"
 
 export type BrandOutro = NonNullable<VideoProject["brandOutro"]>
 export type TimelinePlan = {

@@ -3,9 +3,9 @@ import { mkdtempSync, rmSync } from "node:fs"
 import { mkdir, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import type { JobRecord } from "../workspace/job-store.ts"
-import { jobPath } from "../workspace/job-store.ts"
-import { createImportedStoryboardJob } from "./storyboard-import.ts"
+import type { JobRecord } from "../workspace/jobs/job-store.ts"
+import { jobPath } from "../workspace/jobs/job-store.ts"
+import { createImportedStoryboardJob } from "./works/storyboard-import.ts"
 
 export const SOURCE =
   "潮水一天涨落两次，是月亮拉着它走。\n\n海边的人按潮水安排一天：退潮时赶海，涨潮时出船，几百年都是这样过来的。"

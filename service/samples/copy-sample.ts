@@ -1,3 +1,3 @@
-import { missingFeature } from "../api/missing-feature.ts"
+import { missingFeature } from "../base/messages/missing-feature.ts"
 
 export const copySampleProject = missingFeature("样片副本")

@@ -1,4 +1,4 @@
-import { type SampleLanguages, sampleLanguages } from "./sample-locale.ts"
+import { type SampleLanguages, sampleLanguages } from "../scenes/catalog/sample-locale.ts"
 
 /**
  * How long each language version plays on this machine, in seconds. Nothing can tell yet: the recorded narration that

@@ -3,10 +3,15 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
-import { recipeFields, sampleSummary } from "./catalogue-file.ts"
-import { howMadeView } from "./how-made.ts"
-import { recipeView } from "./recipe.ts"
-import { applySampleLocale, pickSampleLanguage, sampleLanguages, validateSampleLocale } from "./sample-locale.ts"
+import { recipeFields, sampleSummary } from "../scenes/catalog/catalogue-file.ts"
+import { howMadeView } from "../scenes/catalog/how-made.ts"
+import { recipeView } from "../scenes/catalog/recipe.ts"
+import {
+  applySampleLocale,
+  pickSampleLanguage,
+  sampleLanguages,
+  validateSampleLocale,
+} from "../scenes/catalog/sample-locale.ts"
 
 let root = ""
 before(async () => {

@@ -1,7 +1,6 @@
 // What dead sessions left behind: processes that still run, and works that still look busy.
-import { clearStaleProcessingLock, processingOwnerAlive } from "../production/processing-lock.ts"
-import { getJob, type JobRecord, listJobs, patchJob, readStoredJob } from "../workspace/job-store.ts"
-import { CONNECTION_INTERRUPTED_NOTE } from "../workspace/work-status.ts"
+
+import { CONNECTION_INTERRUPTED_NOTE } from "../base/messages/work-status.ts"
 import {
   cleanStoppedTask,
   ownerAlive,
@@ -10,7 +9,9 @@ import {
   removeProcessRecord,
   terminateTaskProcesses,
   withTaskRecovery,
-} from "./process-tree.ts"
+} from "../base/processes/process-tree.ts"
+import { clearStaleProcessingLock, processingOwnerAlive } from "../base/processes/processing-lock.ts"
+import { getJob, type JobRecord, listJobs, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { TERMINAL } from "./terminal-job.ts"
 
 const isDisconnected = (job: JobRecord) => job.interruption?.code === "OWNER_DISCONNECTED"

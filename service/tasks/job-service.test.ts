@@ -5,18 +5,18 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, beforeEach, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
-import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/job-store.ts"
-import { createJobService, jobService, type TaskEvent } from "./job-service.ts"
 import {
   currentProcessOwner,
   processRecordFile,
   readProcessRecord,
   registerQueuedTask,
   terminateTaskProcesses,
-} from "./process-tree.ts"
+} from "../base/processes/process-tree.ts"
+import { workerMain } from "../production/worker-main.ts"
+import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
+import { createJobService, jobService, type TaskEvent } from "./job-service.ts"
 import { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./submissions.ts"
 import { type LaunchedProcess, type LaunchRequest, setTaskLauncher } from "./task-launch.ts"
-import { workerMain } from "./worker-main.ts"
 
 // The file plays the other processes too: a session that dies, and the tasks, whose productions are those below.
 const { ROLE, ...environment } = process.env

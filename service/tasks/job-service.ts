@@ -1,11 +1,9 @@
 // The queue of one serving process: one task at a time, each in a process of its own that can be ended with all it started.
-import { environmentFailure } from "../api/environment-errors.ts"
-import { rendererCrashFailure } from "../api/ui-text-codes.ts"
-import { clearStaleProcessingLock, exclusive } from "../production/processing-lock.ts"
-import { messageOf } from "../workspace/common.ts"
-import { failJob, getJob, type JobPatch, type JobRecord, patchJob } from "../workspace/job-store.ts"
-import { requestsFile } from "../workspace/paths.ts"
-import { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
+
+import { messageOf } from "../base/common.ts"
+import { requestsFile } from "../base/disk/paths.ts"
+import { environmentFailure } from "../base/messages/environment-errors.ts"
+import { rendererCrashFailure } from "../base/messages/ui-text-codes.ts"
 import {
   cleanStoppedTask,
   currentProcessOwner,
@@ -17,7 +15,10 @@ import {
   removeTaskTemp,
   terminateTaskProcesses,
   withTaskRecovery,
-} from "./process-tree.ts"
+} from "../base/processes/process-tree.ts"
+import { clearStaleProcessingLock, exclusive } from "../base/processes/processing-lock.ts"
+import { failJob, getJob, type JobPatch, type JobRecord, patchJob } from "../workspace/jobs/job-store.ts"
+import { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
 import { type Submission, submitOnce } from "./submissions.ts"
 import { createTaskEvents, type TaskEvent } from "./task-events.ts"
 import { launchTaskProcess } from "./task-launch.ts"

@@ -6,9 +6,9 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
-import { jobPath, patchJob, readStoredJob } from "../workspace/job-store.ts"
+import { birth } from "../base/processes/process-tree.ts"
+import { jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { beginJobVerification, scheduleJobVerification, verificationMain } from "./job-verification.ts"
-import { birth } from "./process-tree.ts"
 import { type LaunchedProcess, setTaskLauncher } from "./task-launch.ts"
 
 // The file plays the other processes too: the checker, and a task that asks for a check.

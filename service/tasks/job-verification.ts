@@ -3,13 +3,13 @@
 import { randomUUID } from "node:crypto"
 import { once } from "node:events"
 import { join } from "node:path"
-import type { SmokeOptions } from "../scenes/scene-runtime-smoke.ts"
-import { messageOf, readJson, writeJson } from "../workspace/common.ts"
-import { type JobRecord, jobPath, mutateJob, readStoredJob } from "../workspace/job-store.ts"
-import { appDir, publicDir } from "../workspace/paths.ts"
-import { birth, entryAlive } from "./process-tree.ts"
+import { messageOf, readJson, writeJson } from "../base/common.ts"
+import { appDir, publicDir } from "../base/disk/paths.ts"
+import { birth, entryAlive } from "../base/processes/process-tree.ts"
+import { taskPeer, utilityWorker } from "../base/processes/task-peer.ts"
+import type { SmokeOptions } from "../render/smoke/scene-runtime-smoke.ts"
+import { type JobRecord, jobPath, mutateJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { connectRenderWorker, type LaunchedProcess, spawnUnregistered, taskLauncher } from "./task-launch.ts"
-import { taskPeer, utilityWorker } from "./task-peer.ts"
 
 interface VerificationWorker {
   pid: number
@@ -118,7 +118,7 @@ export async function scheduleJobVerification(id: string, compilationToken: stri
 }
 
 async function isDrawnInShell(): Promise<boolean> {
-  return (await import("../render/electron-renderer.ts")).isElectronRenderer()
+  return (await import("../render/renderer/electron-renderer.ts")).isElectronRenderer()
 }
 
 interface Run {
@@ -242,7 +242,7 @@ async function check(id: string, signal: AbortSignal, smoke: Smoke) {
 }
 
 const smokeProject: Smoke = async (project, options) =>
-  (await import("../scenes/scene-runtime-smoke.ts")).smokeSceneCodeProject(project, options)
+  (await import("../render/smoke/scene-runtime-smoke.ts")).smokeSceneCodeProject(project, options)
 
 function failureOf(error: any) {
   return {

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
-import type { JobRecord } from "../workspace/job-store.ts"
+import type { JobRecord } from "../workspace/jobs/job-store.ts"
 import { jobService } from "./job-service.ts"
 import { submitIdempotent, waitForTerminalJob } from "./submissions.ts"
 

@@ -2,10 +2,10 @@
 import { mkdir, readFile } from "node:fs/promises"
 import { dirname } from "node:path"
 import { isRecord } from "../../contracts/transition-declarations.ts"
-import { withFileLock } from "../workspace/file-lock.ts"
-import { replaceFileSync } from "../workspace/replace-file.ts"
+import { withFileLock } from "../base/disk/file-lock.ts"
+import { replaceFileSync } from "../base/disk/replace-file.ts"
 
-export { contentFingerprint as requestFingerprint } from "../workspace/common.ts"
+export { contentFingerprint as requestFingerprint } from "../base/common.ts"
 export { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
 export { waitForTerminalJob } from "./terminal-job.ts"
 

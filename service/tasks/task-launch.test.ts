@@ -6,7 +6,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, afterEach, test } from "node:test"
 import { setImmediate as turn } from "node:timers/promises"
-import { appDir } from "../workspace/paths.ts"
+import { appDir } from "../base/disk/paths.ts"
 import {
   birth,
   processRecordFile,
@@ -14,7 +14,7 @@ import {
   registerQueuedTask,
   taskTempDir,
   terminateTaskProcesses,
-} from "./process-tree.ts"
+} from "../base/processes/process-tree.ts"
 import { type LaunchedProcess, launchTaskProcess, setTaskLauncher } from "./task-launch.ts"
 
 const data = mkdtempSync(join(tmpdir(), "sorvane-launch-"))
@@ -39,7 +39,7 @@ test("a task's process starts alone, on record, with a folder of its own, and re
 
 test("a task's process refuses what is not its task", async () => {
   const worker = async (id: string, token: string, message: object) => {
-    const entry = join(appDir(), "dist", "service", "tasks", "task-worker.js")
+    const entry = join(appDir(), "dist", "service", "production", "task-worker.js")
     const child = spawn(process.execPath, [entry, "--task-worker", id, token], {
       stdio: ["ignore", "inherit", "inherit", "ipc"],
       detached: true,

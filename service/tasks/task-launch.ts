@@ -4,8 +4,8 @@ import { readFileSync } from "node:fs"
 import { chmod, mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { StringDecoder } from "node:string_decoder"
-import { appDir } from "../workspace/paths.ts"
-import { checkClaim } from "./process-record.ts"
+import { appDir } from "../base/disk/paths.ts"
+import { checkClaim } from "../base/processes/process-record.ts"
 import {
   birth,
   cancelledLaunches,
@@ -17,7 +17,7 @@ import {
   startingLaunches,
   taskTempDir,
   withoutRegistration,
-} from "./process-tree.ts"
+} from "../base/processes/process-tree.ts"
 
 export interface LaunchRequest {
   /** The module to run. */
@@ -84,7 +84,7 @@ export async function launchTaskProcess(
   onProgress: (value: unknown) => void,
   token?: string,
 ): Promise<{ child: LaunchedProcess; done: Promise<void> }> {
-  const { isElectronRenderer } = await import("../render/electron-renderer.ts")
+  const { isElectronRenderer } = await import("../render/renderer/electron-renderer.ts")
   const drawsInShell = isElectronRenderer()
   if (drawsInShell && !renderHost) {
     throw new Error("Electron renderer requires the desktop main process as its render host")
@@ -107,7 +107,7 @@ async function createTaskTemp(id: string): Promise<string> {
 }
 
 function startWorker(task: string[], temporary: string, drawsInShell: boolean): LaunchedProcess {
-  const entry = join(appDir(), "dist", "service", "tasks", "task-worker.js")
+  const entry = join(appDir(), "dist", "service", "production", "task-worker.js")
   const args = ["--task-worker", ...task]
   const env = { ...process.env, TMPDIR: temporary, TMP: temporary, TEMP: temporary, PXN_TASK_TMP: temporary }
   if (installedLauncher) return installedLauncher({ entry, args, env, kind: "task", stderr: true })

@@ -1,5 +1,5 @@
 // When a work has come to rest, whichever session produces it.
-import { getJob, type JobRecord } from "../workspace/job-store.ts"
+import { getJob, type JobRecord } from "../workspace/jobs/job-store.ts"
 
 export const TERMINAL: ReadonlySet<string> = new Set([
   "done",

@@ -1,6 +1,6 @@
 import type { VideoSettings } from "../../../contracts/settings.ts"
-import { missingFeature } from "../../api/missing-feature.ts"
-import { can } from "../../workspace/channel.ts"
+import { can } from "../../base/channel.ts"
+import { missingFeature } from "../../base/messages/missing-feature.ts"
 import type { VoiceCatalog } from "./sentence-voice.ts"
 
 export { detectSentenceLanguage, pickVoiceForSentence } from "./sentence-voice.ts"

@@ -1,7 +1,7 @@
 // Every sentence is spoken on its own, by an engine and a voice that fit its language.
 import { readFileSync } from "node:fs"
 import type { VideoSettings } from "../../../contracts/settings.ts"
-import { configFile } from "../../workspace/paths.ts"
+import { configFile } from "../../base/disk/paths.ts"
 
 export type VoiceCatalogEntry = {
   id: string

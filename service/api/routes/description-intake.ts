@@ -1,0 +1,253 @@
+// A video from one sentence: checks what came in, chooses what the user did not, and queues the work.
+import { randomBytes } from "node:crypto"
+import { mkdir, rm, writeFile } from "node:fs/promises"
+import { extname, join } from "node:path"
+import { isStoryboardValidationFailure } from "../../../contracts/environment-errors.ts"
+import { ASPECT_SIZES } from "../../../contracts/settings.ts"
+import { readJson } from "../../base/common.ts"
+import { configFile, uploadsDir } from "../../base/disk/paths.ts"
+import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
+import { isBusy, processingOwnerAlive } from "../../base/processes/processing-lock.ts"
+import { supportedExtensions } from "../../documents/document-text.ts"
+import { type Brief, getBrief, linkBriefToJob } from "../../production/works/briefs.ts"
+import { createJob } from "../../production/works/create-job.ts"
+import type { QueueOptions } from "../../tasks/job-service.ts"
+import { getJob, type JobRecord, patchJob } from "../../workspace/jobs/job-store.ts"
+import { getGenre, inferGenre } from "../../workspace/settings/genres.ts"
+import { getSettings } from "../../workspace/settings/settings-store.ts"
+import type { Upload } from "./route-input.ts"
+import { assertWorkbenchDocument, isCompileOnly, orFail } from "./work-routes.ts"
+
+export { recordDescriptionPlayable } from "./description-playback.ts"
+
+type Fields = Record<string, any>
+
+export interface IntakeQueue {
+  /** Whether the queue of this front door holds tasks. */
+  pending: () => boolean
+  /** Queues a production from a description. */
+  enqueue: (id: string, options: QueueOptions) => unknown
+}
+
+const DEFAULT_GENRE = "explainer.techProject"
+const LENGTHS = [30, 60, 90, 120]
+const MAX_DESCRIPTION = 200
+const MAX_CLICK_AGE_MS = 60_000
+const MAX_ATTEMPTS = 3
+const FRAMES = new Map(Object.entries(ASPECT_SIZES).map(([aspect, [width, height]]) => [aspect, { width, height }]))
+const DRAFTING = ["codex-cli", "claude-cli", "openai-compatible"]
+const LOCAL_VOICES = ["system", "mlx-qwen", "sherpa-kokoro"]
+/** Well below the narration and still there in its gaps; the installed values leave a short film without music. */
+const MUSIC = { musicVolume: 0.32, musicDuckDb: -8 }
+
+const lengthOf = (text: string) => [...text].length
+
+export async function describeConfig(): Promise<{ defaultGenre: string }> {
+  const { defaultGenre } = (await getSettings()) as Fields
+  return { defaultGenre: defaultGenre || DEFAULT_GENRE }
+}
+
+/** The first sentence, as far as it fits a title; nothing for a text without one. */
+export function provisionalDescriptionTitle(text: string): string {
+  const [sentence] = text.trim().split(/[。！？.!?\r\n]/, 1)
+  return [...sentence.trim()].slice(0, 24).join("").trim()
+}
+
+export function createDescriptionIntake({ pending, enqueue }: IntakeQueue) {
+  let submissions = 0
+
+  /** Behind tasks of this door a work can wait; behind those of another session it would only fail. */
+  async function isBlocked(): Promise<boolean> {
+    return !pending() && (isBusy() || (await processingOwnerAlive()))
+  }
+
+  async function submit(body: Fields = {}, file?: Upload): Promise<RouteResult> {
+    const receivedAt = Date.now()
+    submissions++
+    try {
+      if (await isBlocked()) return refuse(409, "另一个本地会话正在制作视频，请完成后再提交")
+      const request = await readRequest(body, file)
+      const job = await createDescribedJob(request)
+      return await orFail(job.id, async () => {
+        const saved = await recordRequest(job, request, clickTime(body.submittedAt, receivedAt), receivedAt)
+        if (request.brief) await linkBriefToJob(request.brief.id, job.id, () => false)
+        await enqueue(job.id, { compileOnly: isCompileOnly(body.compileOnly ?? true) })
+        return { status: 202, body: saved }
+      })
+    } finally {
+      submissions--
+    }
+  }
+
+  async function repair(id: string, body: Fields = {}): Promise<RouteResult> {
+    if (await isBlocked()) return refuse(409, "另一个本地会话正在制作视频，请完成后再修复")
+    if (!isRepairable(await getJob(id))) {
+      return refuse(400, "当前任务不能继续修复；每支视频最多修复两轮，请修改描述后重新提交")
+    }
+    await enqueue(id, { fromStoryboard: false, compileOnly: isCompileOnly(body.compileOnly ?? true) })
+    return { status: 202, body: { ok: true, jobId: id } }
+  }
+
+  return {
+    get submitting() {
+      return submissions > 0
+    },
+    get occupied() {
+      return submissions > 0 || pending() || isBusy()
+    },
+    submit,
+    repair,
+  }
+}
+
+export type DescriptionIntake = ReturnType<typeof createDescriptionIntake>
+
+function isRepairable(job: JobRecord): boolean {
+  const { descriptionRequest, descriptionRepair, status } = job
+  if (!descriptionRequest || status !== "error" || !isStoryboardValidationFailure(job)) return false
+  return Boolean(descriptionRepair?.canRepair) && descriptionRepair.attempts < MAX_ATTEMPTS
+}
+
+interface DescriptionRequest {
+  description: string
+  brief?: Brief
+  document?: Upload
+  settings: Fields
+}
+
+/** Refuses before anything is created. */
+async function readRequest(body: Fields, file?: Upload): Promise<DescriptionRequest> {
+  const brief = body.briefId ? await getBrief(body.briefId) : undefined
+  if (brief && file) throw refusal("请选择简报原文或新附件，不要同时提交")
+  const document = file ?? (brief && briefDocument(brief))
+  const description = typeof body.description === "string" ? body.description.trim() : ""
+  if (!description || lengthOf(description) > MAX_DESCRIPTION) throw refusal("请用1～200字描述想做的视频")
+
+  const saved: Fields = await getSettings()
+  const review = chosenReview(body, saved)
+  const genre: Fields = await chosenGenre(body.genre, saved.defaultGenre, brief?.source.text || description)
+  const targetSeconds = Number(body.targetSeconds || 60)
+  if (!LENGTHS.includes(targetSeconds)) throw refusal("目标时长请选择30、60、90或120秒")
+  const aspectPreset = body.aspectRatio ?? "16:9"
+  const frame = FRAMES.get(aspectPreset)
+  if (!frame) throw refusal("画幅请选择横屏、竖屏或方形")
+  checkProviders(saved)
+  if (document) checkDocument(document.originalname)
+
+  const installed: Fields = await readJson(configFile("settings.json"))
+  const settings = {
+    genre: genre.id,
+    visualStyle: genre.visualStyle,
+    targetSeconds,
+    ...frame,
+    aspectPreset,
+    templateId: "general",
+    review,
+    ...musicDefaults(saved, installed),
+    ...briefSettings(brief),
+    ...(speaksGenreVoice({ genre, saved, installed, description, brief }) && { voice: genre.voice }),
+  }
+  return { description, brief, document, settings }
+}
+
+function briefDocument({ source }: Brief): Upload | undefined {
+  const isDocument = source.kind === "file" || lengthOf(source.text ?? "") > MAX_DESCRIPTION
+  return isDocument ? { path: source.path, originalname: source.name } : undefined
+}
+
+function chosenReview(body: Fields, saved: Fields): string {
+  if (body.review !== undefined) {
+    if (["off", "auto", "strict"].includes(body.review)) return body.review
+    throw refusal("审片请选择关闭、自动或严格", { code: "SETTINGS_INVALID", path: "settings.review" })
+  }
+  const isUntouched = !saved.reviewConfigured && (!saved.review || saved.review === "off")
+  return isUntouched ? "auto" : saved.review
+}
+
+/** Pages always send a genre: only one that differs from the saved default was chosen. */
+async function chosenGenre(asked: string | undefined, savedDefault: string | undefined, text: string) {
+  const usual = savedDefault || DEFAULT_GENRE
+  const isChosen = Boolean(asked) && asked !== usual
+  return getGenre(isChosen ? asked! : await inferGenre(text, asked || usual))
+}
+
+function checkProviders({ llm, tts }: Fields): void {
+  const drafting = llm?.provider ?? (llm?.preset ? "openai-compatible" : "codex-cli")
+  if (!DRAFTING.includes(drafting)) throw refusal("一句话入口请先选择 Codex、Claude 或 API 编稿预设")
+  const voice = tts?.engine ?? tts?.provider
+  if (voice && !LOCAL_VOICES.includes(voice)) throw refusal("一句话入口需要先选择本机配音引擎")
+}
+
+function checkDocument(name: string): void {
+  assertWorkbenchDocument(name)
+  if (!supportedExtensions.includes(extname(name).toLowerCase())) {
+    throw refusal("附件支持 PDF、Word、Markdown、TXT 或 HTML")
+  }
+}
+
+function musicDefaults(saved: Fields, installed: Fields): Fields {
+  const isUntouched =
+    saved.musicVolume === installed.musicVolume &&
+    (saved.musicDuckDb ?? installed.musicDuckDb) === installed.musicDuckDb
+  return isUntouched ? MUSIC : {}
+}
+
+function briefSettings(brief?: Brief): Fields {
+  const { sound, language = "auto" } = brief?.options ?? {}
+  const spoken = /^(zh|en)\b/i.exec(language)?.[1].toLowerCase()
+  return {
+    sfx: sound !== "silent",
+    ...(spoken && { language: spoken }),
+    ...(sound && sound !== "agent" && { narration: sound === "narration" }),
+    ...(sound === "silent" && { musicFile: "library:none", outroMusic: false }),
+  }
+}
+
+function speaksGenreVoice(given: {
+  genre: Fields
+  saved: Fields
+  installed: Fields
+  description: string
+  brief?: Brief
+}): boolean {
+  const { genre, saved, installed, description, brief } = given
+  const language = brief?.options.language ?? "auto"
+  const isChinese = /\p{Script=Han}/u.test(description) && (language === "auto" || /^zh/i.test(language))
+  return Boolean(genre.voice) && saved.voice === installed.voice && isChinese
+}
+
+async function createDescribedJob({ description, document, settings }: DescriptionRequest): Promise<JobRecord> {
+  if (document) return createJob(document.path, settings, document.originalname)
+  const file = join(uploadsDir(), `describe-${randomBytes(8).toString("hex")}.txt`)
+  try {
+    await mkdir(uploadsDir(), { recursive: true })
+    await writeFile(file, description)
+    return await createJob(file, settings, "一句话描述.txt")
+  } finally {
+    await rm(file, { force: true })
+  }
+}
+
+/** The page's time of the click, unless it cannot be true. */
+function clickTime(value: unknown, receivedAt: number): number {
+  const time = value === undefined || value === "" ? Number.NaN : Number(value)
+  return Number.isFinite(time) && time <= receivedAt && receivedAt - time < MAX_CLICK_AGE_MS ? time : receivedAt
+}
+
+function recordRequest(job: JobRecord, request: DescriptionRequest, submittedAt: number, receivedAt: number) {
+  const { description, brief, document, settings } = request
+  return patchJob(job.id, {
+    origin: "user",
+    title: provisionalDescriptionTitle(brief?.source.text || description) || job.title,
+    descriptionRequest: {
+      description,
+      genre: settings.genre,
+      hasDocument: Boolean(document),
+      documentInputFile: job.inputFile,
+      submittedAt,
+      receivedAt,
+      ...(brief && { brief }),
+    },
+    descriptionRepair: { attempts: 0, canRepair: false, errors: [] },
+  })
+}

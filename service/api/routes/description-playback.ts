@@ -1,0 +1,49 @@
+// How long the user waited for the first picture of a described video.
+import { join } from "node:path"
+import { thousandths } from "../../../contracts/thousandths.ts"
+import { writeJson } from "../../base/common.ts"
+import { withFileLock } from "../../base/disk/file-lock.ts"
+import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
+import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
+
+type Fields = Record<string, any>
+
+const MAX_ELAPSED = 86_400
+
+/** Only the first report counts. */
+export async function recordDescriptionPlayable(id: string, body: Fields = {}): Promise<RouteResult> {
+  const elapsed = body?.elapsedSeconds
+  if (typeof elapsed !== "number" || !(elapsed >= 0 && elapsed <= MAX_ELAPSED)) {
+    return refuse(400, "播放计时无效")
+  }
+  await getJob(id)
+  const folder = jobPath(id)
+  await withFileLock(join(folder, ".description-report.lock"), async () => {
+    const job = await getJob(id)
+    if (!job.descriptionRequest || !job.hasVideo) throw refusal("视频尚未可播放")
+    if (job.descriptionPlayback) return
+    const seconds = thousandths(elapsed)
+    const source = "browser-loadeddata"
+    const report = withPlayback(job.report, seconds, source)
+    if (report) await writeJson(join(folder, "report.json"), report)
+    await patchJob(id, {
+      descriptionPlayback: { seconds, observedAt: new Date().toISOString(), source },
+      ...(report && { report, descriptionProduction: report.descriptionProduction }),
+    })
+  })
+  return { status: 200, body: { ok: true } }
+}
+
+function withPlayback(report: Fields | undefined, seconds: number, source: string): Fields | undefined {
+  if (!report?.descriptionProduction) return undefined
+  const timing = {
+    firstVideoSeconds: seconds,
+    browserFirstPlayableSeconds: seconds,
+    firstVideoTimingSource: source,
+  }
+  return {
+    ...report,
+    first_video_seconds: seconds,
+    descriptionProduction: { ...report.descriptionProduction, ...timing },
+  }
+}

@@ -1,0 +1,252 @@
+// Projects that stay where their users keep them, and briefs of videos to come.
+import { access, constants } from "node:fs/promises"
+import { basename, isAbsolute, join } from "node:path"
+import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { readJson } from "../../base/common.ts"
+import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
+import { isBusy } from "../../base/processes/processing-lock.ts"
+import { isLoopbackOrigin, type LivePlayerServer } from "../../live/live-player.ts"
+import { livePlayerServer } from "../../live/live-player-server.ts"
+import { selectExternalRemotionDirectory } from "../../opening/remotion-directory.ts"
+import { importExternalRemotion, inspectExternalRemotion } from "../../opening/remotion-service.ts"
+import { copyHtmlPreview } from "../../outside/html/html-copy.ts"
+import { importHtmlPreview } from "../../outside/html/html-import.ts"
+import { refreshHtmlPreview, updateHtmlPreview } from "../../outside/html/html-refresh.ts"
+import { readHtmlPreview, validateHtmlPreviewId } from "../../outside/html/html-snapshots.ts"
+import { externalRefreshWarning, externalSourceView } from "../../outside/source-state.ts"
+import { createVideoFileJob } from "../../outside/video-file.ts"
+import { createBrief } from "../../production/works/briefs.ts"
+import { getJob, type JobRecord, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
+import type { Upload } from "./route-input.ts"
+import { batchInputError, htmlPreviewOptions } from "./work-routes.ts"
+
+type Fields = Record<string, any>
+
+const isText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
+const isFullPath = (value: unknown): value is string => isText(value) && isAbsolute(value) && !value.includes("\0")
+
+type ChosenDirectory = string | { dir: string; mode?: string; warningCode?: string } | null | undefined
+
+export interface ExternalImportSteps {
+  /** The front door's own folder picker. */
+  chooseDirectory?: () => Promise<ChosenDirectory> | ChosenDirectory
+  inspect?: (request: Fields) => Promise<Fields>
+  importProject?: (request: Fields) => Promise<Fields>
+}
+
+export async function importWorkbenchExternal(
+  request: unknown,
+  {
+    chooseDirectory = selectExternalRemotionDirectory,
+    inspect = inspectExternalRemotion,
+    importProject = importExternalRemotion,
+  }: ExternalImportSteps = {},
+): Promise<RouteResult> {
+  if (!isRecord(request)) throw batchInputError("请提供工程目录")
+  let asked: Fields = request
+  if (asked.dir === undefined && asked.inspectOnly === true) {
+    const chosen = await pickDirectory(chooseDirectory)
+    if ("answer" in chosen) return { status: 200, body: chosen.answer }
+    asked = { ...asked, ...chosen }
+  }
+  checkExternalRequest(asked)
+  const { dir, inspectOnly } = asked
+  const options = ["entry", "mode", "importWarningCode", "composition", "props", "settings"]
+  const passed = Object.fromEntries(options.filter(key => asked[key] !== undefined).map(key => [key, asked[key]]))
+  try {
+    if (!inspectOnly) return { status: 201, body: await importProject({ dir, ...passed }) }
+    return { status: 200, body: { ...(await inspect({ dir, ...passed })), dir } }
+  } catch (error) {
+    const answer = externalRefusal(error as Fields)
+    if (answer) return answer
+    throw error
+  }
+}
+
+async function pickDirectory(choose: NonNullable<ExternalImportSteps["chooseDirectory"]>) {
+  try {
+    const chosen = await choose()
+    if (!chosen) return { answer: { canceled: true } }
+    if (typeof chosen === "string") return { dir: chosen }
+    const { dir, mode, warningCode } = chosen
+    return { dir, ...(mode && { mode }), ...(warningCode && { importWarningCode: warningCode }) }
+  } catch (error) {
+    const { code, message } = error as Fields
+    if (code !== "EXTERNAL_DIRECTORY_PICKER_UNAVAILABLE") throw error
+    return { answer: { pickerUnavailable: true, message } }
+  }
+}
+
+function checkExternalRequest({ dir, inspectOnly, entry, composition, props, settings, mode }: Fields): void {
+  const isGiven = (value: unknown) => value !== undefined
+  const rules: [boolean, string][] = [
+    [isFullPath(dir), "请选择工程文件夹，或输入它的完整路径"],
+    [!isGiven(inspectOnly) || typeof inspectOnly === "boolean", "体检选项需要是布尔值"],
+    [!isGiven(entry) || isText(entry), "请选择工程入口文件"],
+    [!isGiven(composition) || isText(composition), "请选择要打开的视频"],
+    [[props, settings].every(value => !isGiven(value) || isRecord(value)), "工程参数和制作设定需要是对象"],
+    [!isGiven(mode) || mode === "in-place" || mode === "copied", "工程打开方式无效"],
+  ]
+  for (const [holds, message] of rules) if (!holds) throw batchInputError(message)
+}
+
+/** What the page needs to let the user choose again; nothing for failures that are no matter of the project. */
+function externalRefusal(error: Fields): RouteResult | undefined {
+  const { code, message, status = 422, errors, diagnostics, warnings } = error
+  if (!/^(EXTERNAL_|SCENE_CODE_)/.test(String(code)) || status >= 500) return undefined
+  const details = ["hint", "inspection", "compositions", "entries", "entry"].filter(key => error[key] !== undefined)
+  return {
+    status,
+    body: {
+      ok: false,
+      code,
+      message,
+      ...Object.fromEntries(details.map(key => [key, error[key]])),
+      errors: errors ?? diagnostics ?? [],
+      warnings: warnings ?? [],
+    },
+  }
+}
+
+export interface HtmlPlayerOptions {
+  durationSeconds?: number
+  /** The page measured the duration itself. */
+  durationInferred?: boolean
+  width?: number
+  height?: number
+  server?: () => Promise<LivePlayerServer> | LivePlayerServer
+}
+
+export async function openWorkbenchHtml(
+  id: string,
+  origin: unknown,
+  options: HtmlPlayerOptions = {},
+): Promise<RouteResult> {
+  if (!isLoopbackOrigin(origin)) return refuse(400, "HTML 预览只能在本机工作台打开")
+  validateHtmlPreviewId(id)
+  const { durationSeconds, durationInferred, width, height, server = livePlayerServer } = options ?? {}
+  const preview = htmlPreviewOptions(await getJob(id).catch(ignoreMissing))
+  let refreshWarning: object | undefined
+  try {
+    await refreshHtmlPreview(id, preview)
+  } catch (error) {
+    refreshWarning = externalRefreshWarning(error)
+  }
+  const isChanged = [durationSeconds, width, height].some(value => value !== undefined)
+  const html = isChanged
+    ? await updateHtmlPreview(id, { durationSeconds, durationInferred, width, height }, preview)
+    : await readHtmlPreview(id, preview)
+  const player = await server()
+  const opened = await player.registerHtml({ jobId: id, html, parentOrigin: origin })
+  return {
+    status: 200,
+    body: {
+      ...opened,
+      kind: "external-html",
+      jobId: id,
+      sourceHtml: html.sourceHtml,
+      revision: html.revision ?? 1,
+      title: html.title,
+      width: html.width,
+      height: html.height,
+      fps: html.fps,
+      durationSeconds: html.durationSeconds,
+      durationSource: html.durationSource,
+      report: html.report,
+      ...(refreshWarning && { refreshWarning }),
+    },
+  }
+}
+
+function ignoreMissing(error: Fields): undefined {
+  if (error.code !== "JOB_NOT_FOUND") throw error
+}
+
+export async function copyWorkbenchExternal(id: string): Promise<RouteResult> {
+  const job = await getJob(id)
+  if (job.kind === "external-html") {
+    return { status: 201, body: await copyHtmlPreview(id, htmlPreviewOptions(job)) }
+  }
+  const source = externalSourceView(job)
+  if (source?.kind !== "remotion") return refuse(400, "这支作品没有外部工程")
+  if (isBusy() || job.status === "running" || job.status === "queued") return refuse(409, "工程正在更新，请稍后复制")
+
+  const board = await readJson(join(jobPath(id), "storyboard.json"))
+  const params = board.scenes?.[0]?.component?.params ?? {}
+  const copy = await importFromSource(job, source, {
+    composition: source.composition,
+    entry: params.entry ?? source.entry,
+    props: params.props ?? {},
+    settings: job.settings,
+    mode: "copied",
+  })
+  const originDir = job.externalSource?.originDir ?? source.sourceDir
+  const saved = await patchJob(copy.id, { externalSource: { ...copy.externalSource, originDir } })
+  return { status: 201, body: saved }
+}
+
+const UNREACHABLE = ["ENOENT", "ENOTDIR", "EACCES", "EPERM"]
+
+/** A project that was moved or deleted is still there in the copy that its work keeps. */
+async function importFromSource(job: JobRecord, source: Fields, request: Fields): Promise<Fields> {
+  const cached = join(jobPath(job.id), "external", job.externalSource?.source ?? "source")
+  if (source.mode === "copied") return importExternalRemotion({ dir: cached, ...request })
+  const isReachable = await access(source.sourceDir, constants.R_OK).then(
+    () => true,
+    error => {
+      if (UNREACHABLE.includes(error.code)) return false
+      throw error
+    },
+  )
+  return importExternalRemotion({ dir: isReachable ? source.sourceDir : cached, ...request })
+}
+
+export type HtmlImport = { source?: unknown; mode?: unknown; warningCode?: unknown; pick?: unknown }
+
+/** Opens an HTML file or folder; choosing one is the matter of a front door with a picker. */
+export async function importWorkbenchHtml(body: unknown): Promise<RouteResult> {
+  const { source, pick, mode, warningCode } = (isRecord(body) ? body : {}) as HtmlImport
+  if (source === undefined && pick !== undefined)
+    return refuse(503, "暂时无法打开文件夹选择器，请输入工程文件夹的完整路径")
+  if (!isFullPath(source)) throw refusal("请提供 HTML 文件或工程文件夹的绝对路径")
+  const given = {
+    ...(mode !== undefined && { mode }),
+    ...(warningCode !== undefined && { importWarningCode: warningCode }),
+  }
+  return { status: 200, body: await importHtmlPreview({ source, ...given }) }
+}
+
+export interface VideoFile {
+  filePath: string
+  originalName: string
+  /** The file was made for this work, which takes it over. */
+  uploaded?: boolean
+}
+
+export async function openVideoFile(file: VideoFile): Promise<RouteResult> {
+  const { filePath, ...options } = file
+  const job = await createVideoFileJob(filePath, options)
+  return { status: 201, body: { jobId: job.id, job } }
+}
+
+export async function createWorkbenchBrief(body: unknown, file?: Upload): Promise<RouteResult> {
+  if (!isRecord(body)) throw refusal("简报请求需要是对象")
+  const { title, text, destination, sourcePath }: Fields = body
+  const options = parsed(body.options)
+  const reference = parsed(body.reference)
+  if (sourcePath !== undefined && !isFullPath(sourcePath)) throw refusal("源文档需要是绝对路径")
+  const document = file
+    ? { path: file.path, originalName: file.originalname }
+    : sourcePath && { path: sourcePath, originalName: basename(sourcePath) }
+  const brief = await createBrief({ title, text, destination, file: document || null, options, reference })
+  return { status: 201, body: { brief } }
+}
+
+function parsed(value: unknown): any {
+  if (typeof value !== "string") return value
+  try {
+    return JSON.parse(value)
+  } catch {
+    throw refusal("简报选项不是有效 JSON")
+  }
+}

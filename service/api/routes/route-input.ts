@@ -1,0 +1,24 @@
+// What a route's handler gets and gives, whichever front door the request came through.
+import type { RouteResult } from "../../base/messages/route-results.ts"
+
+/** A file that came with a form, and its name there. */
+export type Upload = { path: string; originalname: string }
+
+export interface RouteInput {
+  params: Record<string, string>
+  query: Record<string, any>
+  /** The record of a JSON body, or the text fields of a form. */
+  body: any
+  file?: Upload
+  files?: Upload[]
+  /** Of the page that asks. */
+  origin?: string
+}
+
+/** An answer that goes on while something runs. Pages that leave abort the signal. */
+export interface StreamResult {
+  stream: (send: (line: object) => void, signal: AbortSignal) => Promise<void>
+}
+
+export type RouteHandler = (input: RouteInput) => Promise<RouteResult | StreamResult> | RouteResult | StreamResult
+export type RouteHandlers = Record<string, RouteHandler>

@@ -1,8 +1,0 @@
-import { missingFeature } from "../api/missing-feature.ts"
-
-export const listLibrary = missingFeature("素材库")
-export const importLibraryAsset = missingFeature("素材库")
-export const updateLibraryAsset = missingFeature("素材库")
-export const createAssetFolder = missingFeature("素材库")
-export const assetFile = missingFeature("素材库")
-export const adoptLibraryAsset = missingFeature("素材库")

@@ -1,4 +1,0 @@
-import { missingFeature } from "../api/missing-feature.ts"
-
-export const getBrand = missingFeature("品牌素材")
-export const saveBrand = missingFeature("品牌素材")

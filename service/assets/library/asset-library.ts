@@ -1,0 +1,8 @@
+import { missingFeature } from "../../base/messages/missing-feature.ts"
+
+export const listLibrary = missingFeature("素材库")
+export const importLibraryAsset = missingFeature("素材库")
+export const updateLibraryAsset = missingFeature("素材库")
+export const createAssetFolder = missingFeature("素材库")
+export const assetFile = missingFeature("素材库")
+export const adoptLibraryAsset = missingFeature("素材库")

@@ -1,0 +1,113 @@
+// One record per queued work: which session queued it and every process of its task. All sessions of a data folder share it.
+import { randomUUID } from "node:crypto"
+import { linkSync, mkdirSync, rmSync, writeFileSync } from "node:fs"
+import { readdir, readFile, rm } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import { safeId, WORK_ID_PATTERN } from "../disk/ids.ts"
+import { dataDir } from "../disk/paths.ts"
+import { replaceFileSync } from "../disk/replace-file.ts"
+import { currentProcessOwner, isProcessIdentity, ownerAlive, type ProcessIdentity } from "./process-table.ts"
+
+export interface ProcessEntry extends ProcessIdentity {
+  pgid?: number
+  /** The process leads a group of its own, and signals go to the whole group. */
+  group: boolean
+  kind: "worker" | "browser" | "encoder" | "tts" | "child" | "descendant"
+  /** The leader has ended; the entry stands for what is left of its group. */
+  exited?: boolean
+}
+
+export interface ProcessRecord {
+  jobId: string
+  /** Proof of the registration; absent only in records of older versions. */
+  token?: string
+  owner: ProcessIdentity
+  entries: ProcessEntry[]
+  sampler?: { psCalls: number; warnings: string[]; lastScanAt: string }
+}
+
+const recordsDir = () => join(dataDir(), "processes")
+
+export const processRecordFile = (id: string) => join(recordsDir(), `${safeId(id)}.json`)
+
+export async function readProcessRecord(id: string): Promise<ProcessRecord | undefined> {
+  let text: string
+  try {
+    text = await readFile(processRecordFile(id), "utf8")
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    throw error
+  }
+  try {
+    const record = JSON.parse(text)
+    if (isRecordOf(id, record)) return record
+    throw new Error("not a process record of this work")
+  } catch (cause) {
+    const message = `任务 ${id} 的进程登记损坏，已保留原文件，请检查后重试`
+    throw Object.assign(new Error(message, { cause }), { code: "TASK_REGISTRATION_INVALID" })
+  }
+}
+
+function isRecordOf(id: string, value: any): value is ProcessRecord {
+  const hasToken = value?.token === undefined || (typeof value.token === "string" && value.token !== "")
+  if (value?.jobId !== id || !hasToken || !isProcessIdentity(value.owner)) return false
+  return Array.isArray(value.entries) && value.entries.every(isEntry)
+}
+
+function isEntry(entry: any): boolean {
+  return isProcessIdentity(entry) && ((entry as any).pgid === undefined || Number.isSafeInteger((entry as any).pgid))
+}
+
+export async function registeredTaskIds(): Promise<string[]> {
+  const names = await readdir(recordsDir()).catch(error => {
+    if (error.code === "ENOENT") return []
+    throw error
+  })
+  return names
+    .filter(name => name.endsWith(".json"))
+    .map(name => name.slice(0, -".json".length))
+    .filter(id => WORK_ID_PATTERN.test(id))
+}
+
+/** Registers a work for this session alone, before it returns. */
+export function registerQueuedTask(id: string): string {
+  const token = randomUUID()
+  const record: ProcessRecord = { jobId: id, token, owner: currentProcessOwner(), entries: [] }
+  if (!createWhole(processRecordFile(id), JSON.stringify(record))) {
+    throw new Error("任务已由一个会话登记，请在所属会话取消或重开恢复")
+  }
+  return token
+}
+
+export async function removeProcessRecord(id: string, token?: string): Promise<void> {
+  checkClaim(await readProcessRecord(id), token)
+  await rm(processRecordFile(id), { force: true })
+}
+
+/** Who acts on a registered task holds its token, or the session that registered it is gone. */
+export function checkClaim(record: ProcessRecord | undefined, token?: string): void {
+  if (!record) return
+  if (token === undefined ? ownerAlive(record.owner) : record.token !== token) {
+    throw new Error("任务由另一个会话处理，请在所属会话取消")
+  }
+}
+
+/** Immediate, so that exit handlers can save; other processes see the old record or the new one. */
+export function saveProcessRecord(file: string, record: ProcessRecord): void {
+  replaceFileSync(file, JSON.stringify(record), { mode: 0o600, flush: true })
+}
+
+/** Creates a file that nobody ever sees half written; false when the name is taken. */
+export function createWhole(file: string, text: string, temporary = `${file}.${randomUUID()}.tmp`): boolean {
+  mkdirSync(dirname(file), { recursive: true })
+  try {
+    writeFileSync(temporary, text, { flag: "wx", mode: 0o600, flush: true })
+    linkSync(temporary, file)
+    return true
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "EEXIST") return false
+    throw error
+  } finally {
+    rmSync(temporary, { force: true })
+  }
+}

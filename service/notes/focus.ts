@@ -1,0 +1,130 @@
+// Where playback goes after a change. Whoever watches the works folder turns the record into an event for the pages.
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import { readJson } from "../base/common.ts"
+import { replaceFile } from "../base/disk/replace-file.ts"
+import { jobPath } from "../workspace/jobs/job-store.ts"
+import { type AgentNoteUpdate, focusSchema, type NoteFocus, type ReviewNote } from "./note-model.ts"
+
+const MAX_NOTES = 50
+
+export type JobFocus = NoteFocus & {
+  noteIds?: string[]
+  /** A compile is under way: playback goes there once it has finished. */
+  afterCompile: boolean
+  /** The workbench switches to the work by itself. */
+  openPreview?: boolean
+  /** An outside source has changed: the player that shows it positions itself. */
+  sourceRefresh?: true
+  at: string
+}
+
+const focusFile = (jobId: string) => join(jobPath(jobId), "focus.json")
+
+export interface FocusOptions {
+  afterCompile?: boolean
+  noteIds?: string[]
+  openPreview?: boolean
+}
+
+export async function writeJobFocus(jobId: string, focus: NoteFocus, options: FocusOptions = {}): Promise<JobFocus> {
+  const { afterCompile = false, noteIds = [], openPreview } = options
+  const place = placeOf(focus)
+  if (!place) {
+    const message = "focus 需要 {atSeconds（改后全片秒）或 sceneId}"
+    throw Object.assign(new Error(message), { code: "FOCUS_INVALID", status: 400 })
+  }
+  const record: JobFocus = {
+    ...place,
+    ...(noteIds.length > 0 && { noteIds }),
+    afterCompile,
+    ...(typeof openPreview === "boolean" && { openPreview }),
+    at: new Date().toISOString(),
+  }
+  await replaceFile(focusFile(jobId), `${JSON.stringify(record)}\n`)
+  return record
+}
+
+function placeOf(focus: unknown): NoteFocus | undefined {
+  const place = focusSchema.safeParse(focus).data
+  if (!place) return undefined
+  const { atSeconds, sceneId } = place
+  return { ...(atSeconds !== undefined && { atSeconds }), ...(sceneId !== undefined && { sceneId }) }
+}
+
+/** Null for a record that is missing, damaged or incomplete: then there is nowhere to go. */
+export async function readFocusFile(file: string): Promise<JobFocus | null> {
+  try {
+    const stored = JSON.parse(await readFile(file, "utf8"))
+    const { afterCompile, sourceRefresh, openPreview, at, noteIds } = stored
+    const place = placeOf(stored)
+    if (!place || typeof at !== "string") return null
+    return {
+      ...place,
+      afterCompile: afterCompile === true,
+      ...(sourceRefresh === true && { sourceRefresh }),
+      ...(typeof openPreview === "boolean" && { openPreview }),
+      at,
+      ...(Array.isArray(noteIds) && { noteIds: noteIds.filter(id => typeof id === "string").slice(0, MAX_NOTES) }),
+    }
+  } catch {
+    return null
+  }
+}
+
+export async function readJobFocus(jobId: string): Promise<JobFocus | null> {
+  try {
+    return await readFocusFile(focusFile(jobId))
+  } catch {
+    return null
+  }
+}
+
+/** The whole-film second of the work's focus; 0 when there is none, or its scene is gone. */
+export async function jobFocusSeconds(jobId: string): Promise<number> {
+  const focus = await readJobFocus(jobId)
+  if (focus?.atSeconds !== undefined) return focus.atSeconds
+  if (!focus?.sceneId) return 0
+  try {
+    const { scenes } = await readJson<TimelineIndex>(join(jobPath(jobId), "timeline.json"))
+    const start = scenes.find(({ id }) => id === focus.sceneId)?.start
+    return Number.isFinite(start) && start! >= 0 ? start! : 0
+  } catch {
+    return 0
+  }
+}
+
+export interface Handoff extends Pick<FocusOptions, "afterCompile" | "openPreview"> {
+  notes?: AgentNoteUpdate[]
+  focus?: NoteFocus
+  /** The picture before the agent's change. */
+  beforeRef?: string | null
+}
+
+export type NoteSummary = Pick<ReviewNote, "id" | "status" | "agentReply" | "focus" | "beforeRef">
+
+/** Stores what an agent did: first its notes, then where the user should look. */
+export async function recordHandoff(
+  jobId: string,
+  handoff: Handoff,
+): Promise<{ notes: NoteSummary[]; focus?: JobFocus }> {
+  const { notes = [], afterCompile = false, openPreview, beforeRef = null } = handoff
+  const changed = notes.length ? await updateNotes(jobId, notes, beforeRef) : []
+  const summaries = changed.map(({ id, status, agentReply, focus, beforeRef }) => ({
+    id,
+    status,
+    ...(agentReply && { agentReply }),
+    ...(focus && { focus }),
+    ...(beforeRef && { beforeRef }),
+  }))
+  const focus = handoff.focus ?? changed.find(note => note.focus)?.focus
+  if (!focus) return { notes: summaries }
+  const noteIds = changed.map(({ id }) => id)
+  return { notes: summaries, focus: await writeJobFocus(jobId, focus, { afterCompile, openPreview, noteIds }) }
+}
+
+async function updateNotes(jobId: string, notes: AgentNoteUpdate[], beforeRef: string | null) {
+  const { applyAgentNotes } = await import("./agent-notes.ts")
+  return applyAgentNotes(jobId, notes, { beforeRef })
+}

@@ -1,0 +1,3 @@
+import { missingFeature } from "../../base/messages/missing-feature.ts"
+
+export const importHtmlPreview = missingFeature("HTML 动画工程")

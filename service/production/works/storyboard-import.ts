@@ -1,0 +1,158 @@
+// A storyboard that was written elsewhere becomes a new work: one way in for the workbench, agents and the command line.
+import { randomUUID } from "node:crypto"
+import { mkdir, readdir, rm, writeFile } from "node:fs/promises"
+import { basename, join } from "node:path"
+import type { VideoSettings } from "../../../contracts/settings.ts"
+import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { uploadsDir, workspaceDir } from "../../base/disk/paths.ts"
+import { inferStyle, migrateStoryboard } from "../../scenes/board/registry.ts"
+import { type PreparedStoryboard, prepareStoryboard } from "../../scenes/board/storyboard-check.ts"
+import { type JobRecord, patchJob } from "../../workspace/jobs/job-store.ts"
+import { getMusicLibrary, resolveMusicSelection } from "../../workspace/settings/music-choice.ts"
+import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
+import { resolveTemplateSettings } from "../../workspace/settings/topic-templates.ts"
+import { type CreationSteps, createJob } from "./create-job.ts"
+
+type Fields = Record<string, any>
+
+export type StoryboardImport = {
+  /** In any form that can be migrated. */
+  storyboard: unknown
+  sourceText?: string
+  settings?: Fields
+  /** What was found in the scene code that comes with the storyboard. */
+  codeWarnings?: readonly object[]
+  /** Hidden works take no turn in the rotation of outro styles. */
+  rotateOutro?: boolean
+}
+
+export type ImportErrorBody = { ok: false; errors: Fields[]; warnings: unknown[] }
+
+const QUOTES_ONLY = "外部提交分镜的引用摘录：没有提供完整原文，以下仅保留提交方引用，不代表原始文档已经独立核实。"
+const DEFAULT_HINT = "核对输入与当前任务状态后重试"
+
+export async function createImportedStoryboardJob(
+  input: StoryboardImport,
+  deps: Partial<CreationSteps> = {},
+): Promise<JobRecord> {
+  const { storyboard, sourceText, settings = {}, codeWarnings = [], rotateOutro = true } = input
+  if (sourceText !== undefined && typeof sourceText !== "string") {
+    throw refusal("SOURCE_TEXT_INVALID", "原文需要是文本", "sourceText")
+  }
+  if (!isRecord(settings)) throw refusal("SETTINGS_INVALID", "制作设定需要是对象", "settings")
+
+  const base = validateSettings((await resolveTemplateSettings(await getSettings(), settings)).settings)
+  const prepared = prepareBoardWithSettings(storyboard, sourceText, base)
+  const resolved = validateSettings({ ...base, ...prepared.settings })
+  await checkSettingsPaths(resolved)
+
+  const { board, warnings, notes } = prepared
+  const file = join(uploadsDir(), `storyboard-${randomUUID()}.txt`)
+  try {
+    await mkdir(uploadsDir(), { recursive: true })
+    await writeFile(file, sourceText || quotesOf(board))
+    const name = `${board.title.replace(/[/\\]/g, "_")}.txt`
+    const job = await createJob(file, resolved, name, board, { rotateOutro }, deps)
+    return await patchJob(job.id, {
+      sourceVerification: sourceText ? "provided-source-text" : "provided-quotes-only",
+      importWarnings: [...warnings, ...codeWarnings],
+      ...(notes.length && { importNotes: notes }),
+    })
+  } finally {
+    await rm(file, { force: true })
+  }
+}
+
+const refusal = (code: string, message: string, field: string) =>
+  Object.assign(inputError(code, message, field), { status: 400 })
+
+const quotesOf = (board: Fields) =>
+  [QUOTES_ONLY, ...board.scenes.map(({ sourceQuote = "" }: Fields) => sourceQuote)].join("\n\n")
+
+/** The settings of the result are those that the board implies. Its own style wins over the one that is set. */
+export function prepareBoardWithSettings(input: unknown, source = "", settings: Fields = {}): PreparedStoryboard {
+  const migrated = migrateStoryboard(input, settings)
+  const { board, notes } = migrated
+  const style = Array.isArray(board?.scenes) ? inferStyle(board) : null
+  const implied = { ...migrated.settings, ...(style && style !== settings.visualStyle && { visualStyle: style }) }
+  const { warnings } = prepareStoryboard(board, source, { ...settings, ...implied })
+  return { board, settings: implied, warnings, notes }
+}
+
+export const prepareBoard = (input: unknown, source = "", settings: Fields = {}) =>
+  prepareBoardWithSettings(input, source, settings).board
+
+/** Nothing that the settings name may lie outside the workspace. */
+export async function checkSettingsPaths({ musicFile, sceneAssets }: Partial<VideoSettings>): Promise<void> {
+  // It may be the first thing that is ever done here.
+  await mkdir(workspaceDir(), { recursive: true })
+  if (musicFile) await checkMusic(musicFile)
+  for (const folder of ["jobs", "public/jobs", "public/assets", "public/library"]) {
+    await workspacePath(folder, { mustExist: false })
+  }
+  const ids = Object.values(sceneAssets ?? {}).map(({ assetId }) => `${assetId}.`)
+  if (!ids.length) return
+  for (const folder of ["public/assets", "public/library"]) {
+    for (const name of await namesIn(folder)) {
+      if (ids.some(id => name.startsWith(id))) await workspacePath(`${folder}/${name}`)
+    }
+  }
+}
+
+async function checkMusic(musicFile: string): Promise<void> {
+  try {
+    if (musicFile.startsWith("library:")) resolveMusicSelection(musicFile)
+    else await workspacePath(`public/music/${musicFile}`, { field: "settings.musicFile" })
+  } catch (thrown) {
+    const error = thrown as Error & Fields
+    const track = getMusicLibrary().find(({ id, file }) => id === musicFile || basename(file) === musicFile)
+    const suggestedValue = track && `library:${track.id}`
+    throw Object.assign(error, {
+      path: "settings.musicFile",
+      docs: "sorvane://guide/music",
+      status: error.status ?? 400,
+      ...(suggestedValue
+        ? {
+            code: "MUSIC_LIBRARY_PREFIX_REQUIRED",
+            suggestedValue,
+            hint: `把 settings.musicFile 改为 "${suggestedValue}"；随包曲库需要 library: 前缀。`,
+          }
+        : {
+            code: error.code ?? "SETTINGS_INVALID",
+            hint: "读 sorvane://music 选 library:<id>；自己的音乐先用 import_music 导入，再使用返回的 musicFile。",
+          }),
+    })
+  }
+}
+
+async function namesIn(folder: string): Promise<string[]> {
+  return readdir(await workspacePath(folder, { mustExist: false })).catch(error => {
+    if (error.code === "ENOENT") return []
+    throw error
+  })
+}
+
+/** What agents and pages are told when an import fails: every finding with something to do about it. */
+export function storyboardImportError(error: any): ImportErrorBody {
+  const listed: Fields[] = Array.isArray(error?.errors)
+    ? error.errors
+    : [
+        {
+          sceneId: null,
+          path: error?.path || "",
+          code: error?.code || "OPERATION_FAILED",
+          message: error?.message || String(error),
+          hint: error?.hint,
+          nextActions: error?.nextActions,
+          docs: error?.docs,
+        },
+      ]
+  const errors = listed.map(({ docs, ...entry }) => ({
+    ...entry,
+    hint: entry.hint || DEFAULT_HINT,
+    nextActions: entry.nextActions || [],
+    ...(docs && { docs }),
+  }))
+  return { ok: false, errors, warnings: error?.warnings || [] }
+}

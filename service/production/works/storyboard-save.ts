@@ -1,0 +1,106 @@
+// Stores an edited storyboard in its work. The picture stays as it is until the next compile.
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { remapRangeThemeSentences } from "../../../contracts/range-themes.ts"
+import type { VideoSettings } from "../../../contracts/settings.ts"
+import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { readJson, writeJson } from "../../base/common.ts"
+import { stageText } from "../../base/messages/ui-text-codes.ts"
+import { isBusy } from "../../base/processes/processing-lock.ts"
+import { migrateStoryboard, renderBoard } from "../../scenes/board/registry.ts"
+import { prepareStoryboard } from "../../scenes/board/storyboard-check.ts"
+import { getJob, type JobRecord, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
+import { recommendMusic } from "../../workspace/settings/music-choice.ts"
+import { validateSettings } from "../../workspace/settings/settings-store.ts"
+import { snapshotJobVersion } from "../../workspace/versions/versions.ts"
+import { captureSources } from "../picture-publish.ts"
+import { resolveBoardAssets } from "./board-assets.ts"
+import { reanchorSentencePauses, sentenceIdMoves } from "./sentence-anchors.ts"
+
+type Fields = Record<string, any>
+
+/** Takes a board in any form that can be migrated, and the workbench's view of one. A setting of null is cleared. */
+export async function saveStoryboard(id: string, board: unknown, settingsPatch: Fields = {}): Promise<JobRecord> {
+  const job = await getJob(id)
+  if (isBusy()) {
+    throw Object.assign(new Error("视频生成中，请完成后再保存分镜"), { status: 409, code: "TASK_BUSY" })
+  }
+  const folder = jobPath(id)
+  const source = await readFile(join(folder, "source.txt"), "utf8")
+  const base = validateSettings({ ...job.settings, ...settingsPatch })
+  const migrated = migrateStoryboard(withoutEditorRows(board), base)
+  const migratedSettings = { ...base, ...migrated.settings }
+  const prepared = prepareStoryboard(withKeptFields(migrated.board, board), source, migratedSettings)
+  const ready = { ...migratedSettings, ...prepared.settings }
+  const { anchors, notices } = await movedAnchors({ folder, board, savedBoard: prepared.board, settings: ready })
+  const settings = validateSettings({ ...ready, ...anchors })
+
+  const drawn = renderBoard(prepared.board, settings)
+  await resolveBoardAssets(drawn.board, drawn.settings, id)
+  await snapshotJobVersion(id, { baselineOnly: true }).catch(error => console.warn("改前版本未保存：", error))
+  await writeJson(join(folder, "storyboard.json"), prepared.board)
+  // The storyboard is stored by now: sources that cannot be read must not keep its settings from following.
+  const { state, failure } = await captureSources({ ...job, settings })
+  const settingsNotices = [...new Set([...(job.settingsNotices ?? []), ...notices])]
+  return patchJob(id, {
+    settings,
+    ...((state || failure !== undefined) && { contentVersion: state?.fingerprint ?? null }),
+    beforeRef: null,
+    ...(notices.length && { settingsNotices }),
+    musicRecommendation: recommendMusic(settings, prepared.board),
+    title: prepared.board.title,
+    hasStoryboard: true,
+    stage: stageText("storyboardSaved"),
+  })
+}
+
+/** What the editor's controls are built from is no part of a storyboard. */
+function withoutEditorRows(board: unknown): unknown {
+  if (!isRecord(board)) return board
+  const { sentences, paramSpecs, ...rest } = board as Fields
+  return rest
+}
+
+/** Migration knows only what boards of earlier versions had; the editor's view also holds what has come since. */
+function withKeptFields(migrated: Fields, given: unknown): unknown {
+  if (!isRecord(given) || !Array.isArray(migrated?.scenes)) return migrated
+  const { scenes, ...fields } = given as Fields
+  return {
+    ...migrated,
+    ...present(fields, ["music", "palette", "soundtrack"]),
+    scenes: migrated.scenes.map((scene: Fields, i: number) => ({
+      ...scene,
+      ...present(scenes[i], ["lyricRange", "sourceFigure"]),
+    })),
+  }
+}
+
+const present = (fields: Fields | null, names: string[]): Fields =>
+  Object.fromEntries(names.flatMap(name => (fields?.[name] ? [[name, fields[name]]] : [])))
+
+type Edit = { folder: string; board: unknown; savedBoard: any; settings: VideoSettings }
+
+/** Pauses and colours stay with the sentences that they were set for. */
+async function movedAnchors({ folder, board, savedBoard, settings }: Edit) {
+  const { sentencePauses = {}, rangeThemes = [] } = settings
+  const editedBoard = (board ?? {}) as Fields
+  const hasPauses = Object.keys(sentencePauses).length > 0
+  if (!editedBoard.sentences || !(hasPauses || rangeThemes.length)) return { anchors: {}, notices: [] }
+
+  const originalBoard = await readJson(join(folder, "storyboard.json"))
+  const edit = { originalBoard, editedBoard, savedBoard, compiledScenes: await compiledScenes(folder) }
+  const paused = hasPauses ? reanchorSentencePauses({ ...edit, sentencePauses }) : { notices: [] }
+  const { notices, ...anchors } = paused
+  if (!rangeThemes.length) return { anchors, notices }
+  const moved = remapRangeThemeSentences(rangeThemes, sentenceIdMoves(edit))
+  return { anchors: { ...anchors, rangeThemes: moved.rangeThemes }, notices }
+}
+
+async function compiledScenes(folder: string) {
+  try {
+    return (await readJson(join(folder, "timeline.json"))).scenes
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
+    throw error
+  }
+}

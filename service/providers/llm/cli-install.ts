@@ -1,5 +1,0 @@
-// Agent tools cannot be installed from here yet: every request is refused before anything starts.
-import { missingFeature } from "../../api/missing-feature.ts"
-
-export const installDefinition = missingFeature("Agent 安装")
-export const startCliInstall = missingFeature("Agent 安装")

@@ -1,5 +1,0 @@
-// Agent tools cannot be signed in to from here yet: every request is refused before anything starts.
-import { missingFeature } from "../../api/missing-feature.ts"
-
-export const loginDefinition = missingFeature("Agent 登录")
-export const startCliLogin = missingFeature("Agent 登录")

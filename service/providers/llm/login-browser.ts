@@ -1,4 +1,0 @@
-import { missingFeature } from "../../api/missing-feature.ts"
-
-export const installedLoginBrowsers = missingFeature("登录浏览器选择")
-export const openLoginBrowser = missingFeature("登录浏览器选择")

@@ -1,0 +1,23 @@
+import assert from "node:assert/strict"
+import { mkdtemp, rm, stat, truncate } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { test } from "node:test"
+import { run } from "../../base/common.ts"
+import { filmHeader } from "./film-header.ts"
+import { probeSegment } from "./film-pieces.ts"
+
+test("a film's index tells what a probe tells, as long as the file is whole", async t => {
+  const folder = await mkdtemp(join(tmpdir(), "film-header-"))
+  t.after(() => rm(folder, { recursive: true, force: true }))
+  const file = join(folder, "film.mp4")
+  const picture = ["-f", "lavfi", "-i", "testsrc=s=320x180:r=30:d=1", "-c:v", "libx264", "-pix_fmt", "yuv420p"]
+  for (const place of [[], ["-movflags", "+faststart"]]) {
+    await run("ffmpeg", ["-v", "error", "-y", ...picture, ...place, file])
+    const size = { width: 320, height: 180 }
+    const fingerprint = await probeSegment(file, 30, size)
+    assert.deepEqual(await filmHeader(file), { ...size, frames: 30, fingerprint })
+    await truncate(file, (await stat(file)).size - 100)
+    assert.equal(await filmHeader(file), null)
+  }
+})

@@ -1,0 +1,138 @@
+// The browser of one supervised session: a process group of its own, windows of the desktop application, or a page lent
+// by a smoke test.
+import { randomInt } from "node:crypto"
+import {
+  closeRendererBrowser,
+  isElectronRenderer,
+  openRendererBrowser,
+  type RenderBrowser,
+  type RenderSessionOptions,
+} from "../renderer/electron-renderer.ts"
+import type { SmokeLease } from "../smoke/scene-smoke-browser.ts"
+import { groupMembers, killGroup, processRows, removeProfile, untilGroupEnds } from "./browser-group.ts"
+import { lockNavigation } from "./navigation-lock.ts"
+import { createRenderNetworkAudit, installRenderNetworkGuard } from "./render-network-guard.ts"
+import { probePort, type SceneServer } from "./scene-server.ts"
+
+export type SessionBrowserOptions = Pick<RenderSessionOptions, "browserExecutable" | "chromiumOptions" | "logLevel"> & {
+  /** A page of the smoke test's browser in place of a browser of the session's own. */
+  smokeLease?: SmokeLease | null
+  externalNetwork?: boolean
+}
+
+type OwnGroup = { pgid: number; members: number }
+
+export type SessionBrowser = Awaited<ReturnType<typeof openSessionBrowser>>
+
+export async function openSessionBrowser(
+  options: SessionBrowserOptions & { onNavigation(address: string, sceneId: string | null): void },
+  server: SceneServer,
+) {
+  const { smokeLease, externalNetwork = false, onNavigation } = options
+  const { origin, serveUrl } = server
+  const backend = isElectronRenderer() ? "electron-offscreen" : undefined
+  const network = externalNetwork ? createRenderNetworkAudit() : undefined
+  const guards: { close(): Promise<void> }[] = []
+  const frameProxyPort = await freeFrameProxyPort()
+  const csp = server.setFrameProxyPort(frameProxyPort)
+
+  const guard = async (browser: RenderBrowser) => {
+    if (network) guards.push(await installRenderNetworkGuard(browser, { serveUrl, frameProxyPort }, network))
+    // The desktop's windows refuse by themselves to go elsewhere.
+    else if (!backend) lockNavigation(browser, onNavigation)
+  }
+  const openOwn = () => {
+    const { browserExecutable, chromiumOptions = {}, logLevel = "error" } = options
+    const proxies = ["127.0.0.1", "localhost"].map(host => `http://${host}:${frameProxyPort}`)
+    return openRendererBrowser("chrome", {
+      ...(browserExecutable != null && { browserExecutable }),
+      chromiumOptions,
+      logLevel,
+      ...(network && { externalNetwork: true }),
+      quenlomirConfigureBrowser: guard,
+      ...(backend && { quenlomirOrigin: origin, port: frameProxyPort, quenlomirOrigins: [origin, ...proxies] }),
+    })
+  }
+
+  const browser = smokeLease?.browser ?? (await openOwn())
+  if (smokeLease) await guard(browser)
+  const isOwnProcess = !backend && !smokeLease
+  const profile = isOwnProcess ? browser.userDataDir : undefined
+  let group: OwnGroup | null = null
+  try {
+    if (isOwnProcess) group = await groupOf(browser)
+  } catch (error) {
+    await closeRendererBrowser(browser).catch(() => {})
+    throw error
+  }
+
+  return {
+    browser,
+    backend,
+    network,
+    frameProxyPort,
+    csp,
+    group,
+    profile,
+
+    /** Not asked to close: a page in a loop answers nobody. Times are counted from the call. */
+    async kill() {
+      const startedAt = performance.now()
+      const passed = () => Math.round(performance.now() - startedAt)
+      const end = {
+        killedMs: null as number | null,
+        reapedMs: null as number | null,
+        membersRemaining: null as number | null,
+        strayBrowsersKilled: 0,
+        profileRemoved: null as boolean | null,
+      }
+      if (smokeLease) {
+        await smokeLease.close(true)
+        return end
+      }
+      if (group) {
+        if (killGroup(group.pgid)) end.killedMs = passed()
+        end.membersRemaining = await untilGroupEnds(group.pgid)
+        if (!end.membersRemaining) end.reapedMs = passed()
+      }
+      if (isOwnProcess) end.strayBrowsersKilled = killFurtherBrowsers(browser)
+      await closeRendererBrowser(browser).catch(() => {})
+      end.profileRemoved = await removeProfile(profile)
+      return end
+    },
+
+    async close() {
+      await closeRendererBrowser(browser).catch(() => {})
+      const membersRemaining = group ? await untilGroupEnds(group.pgid) : null
+      return { membersRemaining, profileRemoved: await removeProfile(profile) }
+    },
+
+    async releaseNetwork() {
+      await Promise.allSettled(guards.map(guard => guard.close()))
+    },
+  }
+}
+
+/** The engine starts a browser as leader of its group. Where no process table is to be had, nothing is signalled. */
+async function groupOf({ pid }: RenderBrowser): Promise<OwnGroup | null> {
+  const rows = await processRows()
+  const isLeader = rows.some(row => row.pid === pid && row.pgid === pid)
+  return isLeader && pid ? { pgid: pid, members: groupMembers(rows, pid) } : null
+}
+
+/** Browsers that the engine opened for this session besides the first. Those of other sessions live on. */
+function killFurtherBrowsers(first: RenderBrowser): number {
+  const family = [...(first.quenlomirOptions?.quenlomirFamily ?? [])]
+  return family.filter(browser => browser !== first && browser.pid && killGroup(browser.pid)).length
+}
+
+/** Below the range from which systems give ports to whoever asks for any: it stays free until the renderer takes it. */
+export async function freeFrameProxyPort(): Promise<number> {
+  for (let attempt = 0; attempt < 20; attempt++) {
+    const port = await probePort(randomInt(20_000, 32_768)).catch(error => {
+      if (error.code !== "EADDRINUSE" && error.code !== "EACCES") throw error
+    })
+    if (port) return port
+  }
+  return probePort(0)
+}

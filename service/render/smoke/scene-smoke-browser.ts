@@ -1,0 +1,109 @@
+// One headless browser for a whole smoke test, lent to one scene at a time, one new page each.
+import { openRendererBrowser, type RenderBrowser, type RenderSessionOptions } from "../renderer/electron-renderer.ts"
+
+type Page = Awaited<ReturnType<RenderBrowser["newPage"]>>
+type Launch = (kind: "chrome", options: RenderSessionOptions) => Promise<RenderBrowser>
+
+export type SmokeLease = {
+  /** Looks like the shared browser, but opens one page and closes no more than that. */
+  browser: RenderBrowser
+  /** With `interrupt`, a script that still runs in the page is stopped first. */
+  close(interrupt?: boolean): Promise<void>
+  healthy(): Promise<boolean>
+}
+
+export type SmokeBrowser = { lease(): Promise<SmokeLease>; close(): Promise<void> }
+
+const ANSWER_MS = 1500
+const CLOSE_MS = 1500
+const INTERRUPT_MS = 500
+
+export function createSmokeBrowser(options: RenderSessionOptions, launch: Launch = openRendererBrowser): SmokeBrowser {
+  let current: RenderBrowser | null = null
+  let isClosed = false
+
+  const healthy = async () => {
+    if (!current) return false
+    return within(ANSWER_MS, current.send("Browser.getVersion")).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  const discard = async () => {
+    const browser = current
+    current = null
+    await browser?.close({ silent: true })
+  }
+
+  return {
+    async lease() {
+      if (isClosed) throw new Error("检查浏览器已关闭")
+      if (current && !(await healthy())) await discard()
+      current ??= await launch("chrome", options)
+      if (isClosed) {
+        await discard()
+        throw new Error("检查浏览器已关闭")
+      }
+      return lend(current, healthy, discard)
+    },
+    async close() {
+      isClosed = true
+      await discard()
+    },
+  }
+}
+
+function lend(shared: RenderBrowser, healthy: () => Promise<boolean>, discard: () => Promise<void>): SmokeLease {
+  let page: Page | undefined
+  let isAsked = false
+  let isClosed = false
+  let closing: Promise<void> | undefined
+
+  /** Closing a page can wait for ever for a script in a loop. */
+  const end = async (page: Page, interrupt: boolean) => {
+    if (page.isClosed()) return
+    if (interrupt) await within(INTERRUPT_MS, page.cdp.send("Runtime.terminateExecution")).catch(() => {})
+    try {
+      await within(CLOSE_MS, Promise.all([page.close(), page.closed]))
+    } catch (cause) {
+      if (await healthy()) {
+        throw Object.assign(new Error("检查页无法关闭", { cause }), { code: "SCENE_SMOKE_PAGE_CLOSE_FAILED" })
+      }
+      await discard()
+    }
+  }
+
+  const close = (interrupt = false) => {
+    isClosed = true
+    if (page) closing ??= end(page, interrupt)
+    return closing ?? Promise.resolve()
+  }
+
+  const newPage = async () => {
+    if (isAsked || isClosed) throw new Error("每幕检查只允许一个新页面")
+    isAsked = true
+    const opened = await shared.newPage()
+    const { close: closePage } = opened
+    let pageClosing: Promise<void> | undefined
+    opened.close = () => {
+      pageClosing ??= closePage().catch(() => {})
+      return pageClosing
+    }
+    if (isClosed) {
+      await end(opened, true)
+      throw new Error("检查已取消")
+    }
+    page = opened
+    return opened
+  }
+
+  return { browser: { ...shared, newPage, close: () => close(true) }, close, healthy }
+}
+
+function within<T>(ms: number, work: Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error("浏览器响应超时")), ms)
+    work.finally(() => clearTimeout(timer)).then(resolve, reject)
+  })
+}

@@ -1,0 +1,62 @@
+// What stands in an entry of templates/samples/index.json. Imports no catalogue: the catalogue reads through this.
+import path from "node:path"
+import { RECIPE_SCENARIOS } from "../../../contracts/samples.ts"
+import { inputError } from "../../base/disk/mcp-paths.ts"
+
+export type RecipeFields = {
+  scenario?: (typeof RECIPE_SCENARIOS)[number]
+  recipe?: string
+  minutesToAdapt?: number
+}
+
+/** A path of the application folder, as the catalogue writes them. */
+export function safeRelativePath(value: unknown): value is string {
+  if (typeof value !== "string" || path.posix.isAbsolute(value) || path.win32.isAbsolute(value)) return false
+  return !value.includes("\\") && value.split("/").every(part => part !== "" && part !== "." && part !== "..")
+}
+
+/** The recipe fields that an entry has, checked. */
+export function recipeFields(sample: { no?: unknown; [field: string]: unknown }): RecipeFields {
+  const { scenario, minutesToAdapt, recipe } = sample
+  const refuse = (field: string) =>
+    inputError("SAMPLE_RECIPE_INVALID", `${sample.no ?? "sample"} 的 ${field} 无效`, field)
+  if (scenario !== undefined && !(RECIPE_SCENARIOS as readonly unknown[]).includes(scenario)) throw refuse("scenario")
+  if (minutesToAdapt !== undefined && !(Number.isFinite(minutesToAdapt) && (minutesToAdapt as number) > 0)) {
+    throw refuse("minutesToAdapt")
+  }
+  if (recipe !== undefined && !(safeRelativePath(recipe) && path.posix.basename(recipe) === "recipe.md")) {
+    throw refuse("recipe")
+  }
+  const fields = Object.entries({ scenario, recipe, minutesToAdapt })
+  return Object.fromEntries(fields.filter(([, value]) => value !== undefined))
+}
+
+/** What a sample is good for, where its Chinese summary says too little to a reader of English. */
+const ENGLISH_USES: Record<string, string> = {
+  S112: "A picture-book story about a small elephant, for reading aloud to young children.",
+  S113: "A folk tale with a moral for young children, told picture by picture.",
+  S114: "A gentle weather story that shows young children how a rainbow appears.",
+  S115: "The fable of the crow and the pitcher, ready for your own narration.",
+  S116: "A launch film for a fictional AI toy; put your own product in its place.",
+  S117: "A launch film for a fictional smart mattress, built around three benefits.",
+  S118: "A launch film for a pair of fictional AI glasses, with product close-ups.",
+  S119: "An animated explanation of why some things float and others sink.",
+  S120: "An animated explanation of how shadows grow and shrink through the day.",
+  S121: "A short launch film made from web animation, for an app or a service.",
+  S124: "A sprint review for a software team: what shipped, what changed, what comes next.",
+  S125: "A release teaser of a few seconds for your next version.",
+}
+
+/** One line for a library card. */
+export function sampleSummary(
+  entry: { no?: string; summary?: unknown; description?: unknown; note?: unknown },
+  { lang, category }: { lang: "zh" | "en"; category: string },
+): string {
+  if (lang === "en") {
+    const use = ENGLISH_USES[entry.no ?? ""]
+    return use ?? `An editable ${category.toLowerCase()} sample for your next video.`
+  }
+  const text = String(entry.summary ?? entry.description ?? entry.note ?? "")
+  const [sentence] = /^[^。！？]*[。！？]?/.exec(text) ?? [""]
+  return sentence.trim() || `从这支${category}样片开始，换成你的内容。`
+}

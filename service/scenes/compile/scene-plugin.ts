@@ -1,0 +1,152 @@
+// What a scene bundle is made of: where each of its imports comes from.
+import { realpathSync } from "node:fs"
+import { readFile } from "node:fs/promises"
+import { basename, isAbsolute, join, relative, resolve, sep } from "node:path"
+import type { Plugin } from "esbuild"
+import { appDir, unpackedPath } from "../../base/disk/paths.ts"
+import {
+  importVerdict,
+  packageName,
+  SCENE_CODE_HOST_LIBRARIES,
+  SCENE_CODE_RUNTIME_PACKAGE,
+} from "../code/scene-rules.ts"
+
+export const physicalShim = () => unpackedPath(join(appDir(), "service/scenes/compile/scene-shim.ts"))
+export const wasmGuard = () => unpackedPath(join(appDir(), "service/scenes/compile/quenlomir-wasm-guard-1.ts"))
+
+export function realFolder(folder: string): string {
+  try {
+    return realpathSync(folder)
+  } catch {
+    return resolve(folder)
+  }
+}
+
+/** Where a code folder's packages lie; the folder may be a link. */
+export const installedFolder = (packageDir: string) => realFolder(join(packageDir, "node_modules"))
+
+export const isInside = (folder: string, path: string) => {
+  const way = relative(folder, path)
+  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+}
+
+const HOST = "quenlomir-host"
+const RUNTIME = "quenlomir-runtime"
+const INJECTED = "quenlomir-injected"
+const AS_MODULE = "#module"
+/** Inputs of the bundler that are no files it read. */
+export const GENERATED = /^(quenlomir-(host|runtime|injected)|\(disabled\)):/
+/** Marks the plugin's own questions to the resolver. */
+const NESTED = Symbol("nested")
+
+export type PluginOptions = {
+  packageDir?: string | null
+  packages: ReadonlySet<string>
+  /** Receives the host libraries that are imported. */
+  used: Set<string>
+  guardFile: string
+}
+
+export function sceneCodePlugin({ packageDir, packages, used, guardFile }: PluginOptions): Plugin {
+  const installed = packageDir ? installedFolder(packageDir) : null
+  const injected = [physicalShim(), guardFile]
+  return {
+    name: "quenlomir-scene-code",
+    setup(build) {
+      const { absWorkingDir = ".", stdin } = build.initialOptions
+      const entry = stdin && resolve(absWorkingDir, stdin.sourcefile ?? "")
+      build.onResolve({ filter: /.*/ }, async args => {
+        const { path, importer, namespace, resolveDir, kind } = args
+        if (args.pluginData === NESTED || namespace === INJECTED || injected.includes(importer)) return undefined
+        if (kind === "entry-point") {
+          // Under a name of their own, or every bundle would tell where the application and the scene lie.
+          return injected.includes(path) ? { path: basename(path), namespace: INJECTED, pluginData: path } : undefined
+        }
+        if (SCENE_CODE_HOST_LIBRARIES.includes(path)) {
+          used.add(path)
+          const isModule = namespace === "file" && importer !== entry && kind !== "require-call"
+          return { path, namespace: HOST, ...(isModule && { suffix: AS_MODULE }) }
+        }
+        if (path === SCENE_CODE_RUNTIME_PACKAGE) return { path: "index.ts", namespace: RUNTIME }
+        if (/\.wasm\?/i.test(path)) {
+          return refuse("CODE_WASM_FORBIDDEN", `${path}（WASM 只能作为随库打包的文件导入，不能带查询串或网络地址）`)
+        }
+
+        const isBare = !/^[./]/.test(path)
+        if (namespace === RUNTIME) return refuse("CODE_IMPORT_FORBIDDEN", `${path}；运行时包不应再导入其他模块`)
+        const fromPackage = installed !== null && isInside(installed, importer)
+        if (isBare || !fromPackage) {
+          // A package may import any other one. Whether it is installed shows below.
+          const known = fromPackage ? new Set([packageName(path)]) : packages
+          const verdict = importVerdict(path, known)
+          if (verdict) return refuse("CODE_IMPORT_FORBIDDEN", `${verdict.message}；${verdict.hint}`)
+        }
+        if (!installed)
+          return refuse("CODE_IMPORT_FORBIDDEN", `${path} 需要幕代码目录 package.json 与本机 node_modules`)
+
+        const found = await build.resolve(path, { importer, namespace, resolveDir, kind, pluginData: NESTED })
+        if (found.errors.length) {
+          if (!isBare) return { errors: [{ text: found.errors[0].text }] }
+          return refuse("CODE_IMPORT_FORBIDDEN", `${path} 没有安装在幕代码目录里；先在该目录本机安装，再导入`)
+        }
+        if (!isInside(installed, found.path)) {
+          return refuse("CODE_IMPORT_FORBIDDEN", `${path} 必须安装在幕代码目录的 node_modules 里`)
+        }
+        // Left to the resolver, which also knows what a package does without in browsers.
+        return undefined
+      })
+
+      build.onLoad({ filter: /.*/, namespace: INJECTED }, async ({ pluginData }) => ({
+        contents: await readFile(pluginData, "utf8"),
+        loader: "ts",
+      }))
+      build.onLoad({ filter: /.*/, namespace: RUNTIME }, async () => ({
+        contents: await readFile(join(appDir(), "packages/scene/index.ts"), "utf8"),
+        loader: "ts",
+      }))
+      build.onLoad({ filter: /.*/, namespace: HOST }, ({ path, suffix }) => ({
+        contents: suffix === AS_MODULE ? hostExports(path) : hostModule(path),
+        loader: "js",
+      }))
+      if (installed) {
+        build.onLoad({ filter: /\.[cm]?js$/, namespace: "file" }, async ({ path }) => {
+          if (!isInside(installed, path) || isInside(join(installed, "p5"), path)) return undefined
+          // Files that a package does without in browsers pass here too, and need not exist.
+          const text = await readFile(path, "utf8").catch(() => "")
+          return isP5Addon(text) ? { contents: `import p5 from "p5";\n${text}`, loader: "js" } : undefined
+        })
+      }
+    },
+  }
+}
+
+const refuse = (code: string, text: string) => ({ errors: [{ text: `${code}: ${text}` }] })
+
+/** Takes the page's own instance when the bundle is evaluated. */
+function hostModule(specifier: string): string {
+  const name = JSON.stringify(specifier)
+  return `const library = globalThis.__quenlomir?.libs?.[${name}]
+if (!library) throw new Error(${JSON.stringify(`CODE_LIBRARY_UNAVAILABLE: 宿主未加载 ${specifier}`)})
+module.exports = library
+`
+}
+
+/**
+ * Files that count as ES modules by their name or their package would get a whole library as its default export, as
+ * they do from CommonJS; they import it through this.
+ */
+function hostExports(specifier: string): string {
+  const name = JSON.stringify(specifier)
+  return `import * as library from ${name}
+export * from ${name}
+export default library.default
+`
+}
+
+/** An ES module that extends p5 and expects to find it as a global of the page. */
+function isP5Addon(text: string): boolean {
+  const extendsP5 = /\bp5\s*\.\s*(prototype|register\w+|instance)\b/.test(text)
+  const bindsP5 =
+    /\bimport\s+(\*\s*as\s+)?p5\b|\bimport\b[^;'"]*[{,]\s*(\w+\s+as\s+)?p5\s*[,}]|\b(const|let|var|class|function)\s+p5\b/
+  return extendsP5 && !bindsP5.test(text) && /^\s*(import|export)\b/m.test(text)
+}

@@ -1,0 +1,105 @@
+// A work is a folder, and its job.json the one truth about its state. Every read goes to the disk: any number of
+// processes share these records, and nothing but the disk tells them apart from yesterday's.
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { VideoSettings } from "../../../contracts/settings.ts"
+import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { safeId } from "../../base/disk/ids.ts"
+import { isFile } from "../../base/disk/is-file.ts"
+import { jobsDir, resolveJobInput } from "../../base/disk/paths.ts"
+import { environmentFailure } from "../../base/messages/environment-errors.ts"
+import { CONNECTION_INTERRUPTED_NOTE, RESTART_WORK_LABEL } from "../../base/messages/work-status.ts"
+import { ownerAlive, type ProcessIdentity, readProcessRecord } from "../../base/processes/process-tree.ts"
+import { normalizeVoiceSettings, REMOVED_VOICE_NOTICE } from "../settings/voice-settings.ts"
+
+export type JobStatus =
+  "queued" | "running" | "storyboard" | "compiled" | "done" | "error" | "cancelled" | "interrupted"
+
+/** What every work has. Later steps add fields of their own. */
+export interface JobRecord {
+  schemaVersion?: number
+  id: string
+  title: string
+  originalName: string
+  inputFile: string
+  settings: VideoSettings
+  processingOwner?: ProcessIdentity
+  status: JobStatus
+  stage: string
+  stageKey: string | null
+  createdAt: string
+  updatedAt: string
+  progress: number
+  [field: string]: any
+}
+
+export const jobPath = (id: string) => join(jobsDir(), safeId(id))
+export const recordFile = (id: string) => join(jobPath(id), "job.json")
+
+export const isActive = (status: JobStatus) => status === "queued" || status === "running"
+
+export async function readStoredJob(id: string): Promise<JobRecord> {
+  return corrected(await readRecord(id))
+}
+
+export async function readRecord(id: string): Promise<JobRecord> {
+  try {
+    return parseRecord(await readFile(recordFile(id), "utf8"))
+  } catch (cause) {
+    if ((cause as NodeJS.ErrnoException).code !== "ENOENT") throw cause
+    throw Object.assign(new Error("作品不存在", { cause }), { code: "JOB_NOT_FOUND", status: 404 })
+  }
+}
+
+export function parseRecord(text: string): JobRecord {
+  const job = JSON.parse(text)
+  if (!isRecord(job)) throw new Error("任务记录格式无效")
+  return job as JobRecord
+}
+
+/** Raw messages of local programs never reach a page, and a voice that no longer exists is replaced. */
+export function corrected(job: JobRecord): JobRecord {
+  const failure = job.status === "error" ? environmentFailure({ ...job, ...job.errorDetail }) : null
+  const shown = failure ? { ...job, error: failure.userMessage, errorDetail: failure } : job
+  const settings = normalizeVoiceSettings(shown.settings)
+  if (settings === shown.settings) return shown
+  const notices = new Set([...(shown.settingsNotices ?? []), REMOVED_VOICE_NOTICE])
+  return { ...shown, settings, settingsNotices: [...notices] }
+}
+
+/** The work as the rest of the system sees it: interrupted when whoever produced it is gone. */
+export async function getJob(id: string): Promise<JobRecord> {
+  return currentView(await readStoredJob(id))
+}
+
+export async function currentView(job: JobRecord): Promise<JobRecord> {
+  return (await hasLostOwner(job)) ? interruptedView(job) : job
+}
+
+async function hasLostOwner(job: JobRecord): Promise<boolean> {
+  if (job.status === "interrupted") return job.interruption?.code === "OWNER_DISCONNECTED"
+  if (!isActive(job.status)) return false
+  const owner = (await readProcessRecord(job.id))?.owner ?? job.processingOwner
+  return Boolean(owner) && !ownerAlive(owner!)
+}
+
+async function interruptedView(job: JobRecord): Promise<JobRecord> {
+  return {
+    ...job,
+    status: "interrupted",
+    stage: CONNECTION_INTERRUPTED_NOTE,
+    stageKey: "disconnected",
+    interruption: { code: "OWNER_DISCONNECTED" },
+    retryable: true,
+    progressEstimate: null,
+    nextActions: [{ label: RESTART_WORK_LABEL, ...(await restartAction(job)) }],
+  }
+}
+
+async function restartAction(job: JobRecord) {
+  if (await isFile(join(jobPath(job.id), "storyboard.json")))
+    return { tool: "make_video", arguments: { jobId: job.id, compileOnly: true } }
+  if (!job.inputFile) return { available: false, reason: "请在工作台重新导入原文开始制作。" }
+  const filePath = resolveJobInput(job)
+  return { tool: "make_video", arguments: { filePath, settings: job.settings, compileOnly: true } }
+}

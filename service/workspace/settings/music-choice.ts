@@ -1,0 +1,75 @@
+import { readFileSync } from "node:fs"
+import { join } from "node:path"
+import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
+import { localAsset } from "../../base/common.ts"
+import { appDir } from "../../base/disk/paths.ts"
+import { BRAND_OUTRO_CONFIG } from "../../base/outro-config.ts"
+
+export interface MusicTrack {
+  id: string
+  file: string
+  title: string
+  [field: string]: unknown
+}
+
+const libraryDir = () => join(appDir(), "public", "music", "library")
+
+/** The tracks of the installed library; none where no library is installed. */
+export function getMusicLibrary(): MusicTrack[] {
+  try {
+    return JSON.parse(readFileSync(join(libraryDir(), "index.json"), "utf8")).tracks
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
+    throw error
+  }
+}
+
+/** "library:" and a track's id, a file of the user's own music folder, or nothing. */
+export function resolveMusicSelection(choice = ""): { file: string; track: MusicTrack | null } | null {
+  if (!choice || choice === "library:none") return null
+  if (!choice.startsWith("library:")) return { file: localAsset(choice), track: null }
+  const track = getMusicLibrary().find(({ id }) => id === choice.slice("library:".length))
+  if (!track) throw new Error("请选择随包曲库中存在的音乐")
+  const isPlain = typeof track.file === "string" && /^[\w./-]+$/.test(track.file)
+  if (!isPlain || track.file.split("/").some(part => ["", ".", ".."].includes(part)))
+    throw new Error("随包音乐路径无效")
+  return { file: join(libraryDir(), track.file), track }
+}
+
+/** The track that fits a storyboard best; none while no library is installed to choose from. */
+export function recommendMusic(_settings: unknown, _storyboard: unknown): null {
+  if (getMusicLibrary().length > 0) throw new Error("the installed music cannot be ranked yet")
+  return null
+}
+
+type OutroSoundIndex = {
+  license: string
+  licenseNote: string
+  styles: Record<string, { file: string; sha256: string; integratedLufs: number }>
+}
+
+/** The short piece that belongs to the outro's style; none for a film without an outro. */
+export function resolveOutroMusic(
+  project: { brandOutro?: unknown },
+  settings: { outroMusic?: boolean },
+  { style = BRAND_OUTRO_CONFIG.madeWith.style as NonNullable<BrandOutroRender["style"]> }: BrandOutroRender = {},
+) {
+  if (!project.brandOutro || settings.outroMusic === false) return null
+  const { directory, gainDb, bedFadeOutSeconds } = BRAND_OUTRO_CONFIG.music
+  const folder = join(appDir(), directory)
+  const { license, licenseNote, styles } = readOutroSounds(folder)
+  const entry = Object.hasOwn(styles, style) ? styles[style] : undefined
+  if (!entry || !/^[a-z]+\.mp3$/.test(entry.file)) throw new Error(`没有片尾风格 ${style} 的片尾音乐`)
+  const { file, sha256, integratedLufs } = entry
+  const sound = { style, file: join(folder, file), sha256, gainDb, bedFadeOutSeconds }
+  return { ...sound, license, licenseNote, integratedLufs }
+}
+
+function readOutroSounds(folder: string): OutroSoundIndex {
+  try {
+    return JSON.parse(readFileSync(join(folder, "index.json"), "utf8"))
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return { license: "", licenseNote: "", styles: {} }
+    throw error
+  }
+}

@@ -1,0 +1,90 @@
+// Copies of a work's picture from before an agent's change: what the comparison of before and after shows.
+import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises"
+import { join } from "node:path"
+import { sha256 } from "../../base/disk/digest.ts"
+import { replaceFile } from "../../base/disk/replace-file.ts"
+import { jobPath } from "../jobs/job-store.ts"
+
+export const REF = /^[a-f0-9]{16}$/
+export const KEEP_VERSIONS = 12
+
+export const projectRef = (text: string): string => sha256(text).slice(0, 16)
+
+const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === "ENOENT"
+
+/** Keeps the work's present picture; null when it has none. */
+export async function snapshotProject(jobId: string): Promise<string | null> {
+  let text: string
+  try {
+    text = await readFile(join(jobPath(jobId), "project.json"), "utf8")
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+  const ref = projectRef(text)
+  const folder = join(jobPath(jobId), "versions")
+  const file = join(folder, `${ref}.json`)
+  await mkdir(folder, { recursive: true })
+  const now = new Date()
+  try {
+    await utimes(file, now, now)
+  } catch (error) {
+    if (!isMissing(error)) throw error
+    await replaceFile(file, text)
+  }
+  await prune(folder, ref)
+  return ref
+}
+
+/** The folder also holds the work's source versions, which are none of ours. */
+async function prune(folder: string, current: string): Promise<void> {
+  const names = (await readdir(folder)).filter(name => /^[a-f0-9]{16}\.json$/.test(name) && name !== `${current}.json`)
+  const others = await Promise.all(
+    names.map(async name => ({
+      name,
+      time: await stat(join(folder, name)).then(
+        found => found.mtimeMs,
+        () => 0,
+      ),
+    })),
+  )
+  others.sort((a, b) => b.time - a.time)
+  for (const { name } of others.slice(KEEP_VERSIONS - 1)) await rm(join(folder, name), { force: true })
+}
+
+export async function readProjectVersion(jobId: string, ref: unknown): Promise<any> {
+  if (typeof ref !== "string" || !REF.test(ref)) {
+    throw Object.assign(new Error("改前版本编号无效"), { code: "VERSION_INVALID", status: 400 })
+  }
+  try {
+    return JSON.parse(await readFile(join(jobPath(jobId), "versions", `${ref}.json`), "utf8"))
+  } catch (error) {
+    if (!isMissing(error)) throw error
+    const message = "改前版本已清理，只能看当前画面"
+    throw Object.assign(new Error(message, { cause: error }), { code: "VERSION_MISSING", status: 404 })
+  }
+}
+
+export interface AgentComparison {
+  ref: string
+  source: "agent"
+  /** The compile that made the new picture. */
+  changeId: string
+  at: string
+}
+
+export interface ComparedCompile {
+  agentChange?: boolean
+  beforeRef?: string | null
+  /** The new project.json. */
+  afterText: string
+  compilationToken: string
+  at: string
+}
+
+/** Null when there is nothing to compare: no agent's change, or a picture that stayed the same. */
+export function agentComparisonForCompile(compile: ComparedCompile): AgentComparison | null {
+  const { agentChange = false, beforeRef, afterText, compilationToken, at } = compile
+  if (agentChange !== true || !beforeRef || beforeRef === projectRef(afterText)) return null
+  return { ref: beforeRef, source: "agent", changeId: compilationToken, at }
+}
