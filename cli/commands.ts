@@ -1,5 +1,6 @@
 // What `sorvane` can do. The works behind a command are loaded when it runs.
 import type { ParseArgsConfig } from "node:util"
+import { failure } from "../service/base/messages/failure.ts"
 
 type Options = Record<string, string | boolean | undefined>
 type Answer = { body: Record<string, unknown>; text: string }
@@ -77,7 +78,7 @@ function later(name: string, operands: string[], about: string, options?: Comman
 
 function notThere(name: string): Error {
   const message = `sorvane ${name} 还没有实现。`
-  return Object.assign(new Error(message), { code: "NOT_AVAILABLE", hint: "用 sorvane --help 查看已有的命令。" })
+  return failure(message, { code: "NOT_AVAILABLE", hint: "用 sorvane --help 查看已有的命令。" })
 }
 
 export function usageOf(name: string): string {

@@ -9,7 +9,7 @@ export async function exportWork(name: string) {
   const video = join(jobPath(id), "preview.mp4")
   return {
     body: { ok: true, jobId: id, title, video, report },
-    text: [`已导出「${title}」：`, video, ...shortcomings(report)].join("\n"),
+    text: [`已导出「${title}」：`, video, ...shortcomings(report ?? {})].join("\n"),
   }
 }
 

@@ -1,12 +1,14 @@
 import { readFile } from "node:fs/promises"
-import { isRecord } from "../contracts/transition-declarations.ts"
+import type { JobRecord } from "../contracts/job.ts"
+import { isRecord } from "../contracts/values.ts"
 import { readJson } from "../service/base/common.ts"
 import { inputError } from "../service/base/disk/mcp-paths.ts"
+import { codeOf } from "../service/base/messages/failure.ts"
 import { createImportedStoryboardJob } from "../service/production/works/storyboard-import.ts"
 import { sceneModuleLookup } from "../service/scenes/catalog/catalog.ts"
 import { isSceneCode } from "../service/scenes/code/scene-code.ts"
 import { importSceneCodeFiles, type ModuleLookup } from "../service/scenes/compile/code-import.ts"
-import { type JobRecord, jobPath } from "../service/workspace/jobs/job-store.ts"
+import { jobPath } from "../service/workspace/jobs/job-store.ts"
 import { normalizeSettingsPatch } from "../service/workspace/settings/mcp-settings.ts"
 import { refuseWhileProducing, runProduction } from "./run-production.ts"
 import { namedFile, namedFolder } from "./workspace-file.ts"
@@ -69,7 +71,7 @@ async function readRecord(name: string, field: string) {
   try {
     return await readJson(file)
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "EISDIR") {
+    if (codeOf(error) === "EISDIR") {
       throw inputError("JSON_INVALID", `${name} 是文件夹，这里要写 JSON 文件`, field)
     }
     if (!(error instanceof SyntaxError)) throw error

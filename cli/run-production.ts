@@ -1,8 +1,11 @@
 // A production as any session makes it: in a process of its own, which a terminal's Ctrl-C reaches only through here.
+
 import { setTimeout as delay } from "node:timers/promises"
+import type { JobRecord } from "../contracts/job.ts"
+import { failure } from "../service/base/messages/failure.ts"
 import { processingOwnerAlive } from "../service/base/processes/processing-lock.ts"
 import { jobService } from "../service/tasks/job-service.ts"
-import { getJob, type JobRecord } from "../service/workspace/jobs/job-store.ts"
+import { getJob } from "../service/workspace/jobs/job-store.ts"
 
 const SIGNALS = { SIGINT: 130, SIGTERM: 143, SIGHUP: 129 }
 const LOOK_EVERY_MS = 50
@@ -51,7 +54,7 @@ function cancelOnSignal(id: string): () => void {
 function failureOf({ error, errorDetail, stage }: JobRecord): Error {
   const message: string = error || stage
   const [, findings] = /^SCENE_CODE_INVALID: (\{.*\})$/s.exec(message) ?? []
-  return Object.assign(new Error(message), findings ? JSON.parse(findings) : { code: errorDetail?.code })
+  return failure(message, findings ? JSON.parse(findings) : { code: errorDetail?.code })
 }
 
 /** One line that renews itself on a terminal; in a log, a line for each new step. */

@@ -5,7 +5,6 @@ import {
   BRAND_OUTRO_ID,
   clone,
   hasOutro,
-  isRecord,
   type NormalizedTransition,
   normalizeTransitionDeclarations,
   scenesOf,
@@ -20,6 +19,7 @@ import type {
   TimelineWarning,
   TransitionOverlap,
 } from "./transitions.ts"
+import { isRecord } from "./values.ts"
 
 export {
   normalizeTransitionDeclarations,

@@ -10,6 +10,7 @@ import {
   transitionSchema,
   wipeParamsSchema,
 } from "./transitions.ts"
+import { type Fields, isRecord } from "./values.ts"
 
 export const TRANSITION_KINDS = transitionKinds
 export const POLICIES = transitionOverlaps
@@ -39,7 +40,6 @@ export class TransitionError extends Error {
   }
 }
 
-type Fields = Record<string, unknown>
 export type SharedElement = { from: string; to: string; [key: string]: unknown }
 export type NormalizedTransition = {
   kind: TransitionKind
@@ -53,9 +53,6 @@ export type NormalizedTransition = {
   easing?: string
   transitionVisual?: unknown
 }
-
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
 
 export const clone = <Value>(value: Value): Value => structuredClone(value)
 

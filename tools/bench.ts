@@ -1,4 +1,4 @@
-// Measures how fast films are drawn: node tools/run.mjs bench [film ...] [--json]
+// Measures how fast films are drawn, or what else is named: node tools/run.mjs bench [name ...] [--json]
 import { spawn } from "node:child_process"
 import { mkdtemp, rm } from "node:fs/promises"
 import { availableParallelism, tmpdir } from "node:os"
@@ -16,6 +16,11 @@ import {
 import { appDir } from "../service/base/disk/paths.ts"
 
 const FILMS = ["charts", "particles", "three"]
+/** Each gets an empty folder of its own. */
+type Measure = { measure(folder: string): Promise<{ figures: object; text: string }> }
+const OTHERS: Record<string, () => Promise<Measure>> = {
+  listing: () => import("./bench-listing.ts"),
+}
 const PLAIN_FRAMES = 15
 /** As many as fit into memory easily; they are encoded several times over. */
 const READY_FRAMES = 100
@@ -24,23 +29,32 @@ export type Figures = { film: string; fps: number; fpsWithStart: number; toPlain
 
 export async function main(args: string[]): Promise<number> {
   const names = args.filter(arg => arg !== "--json")
-  const unknown = names.find(name => !FILMS.includes(name))
+  const known = [...FILMS, ...Object.keys(OTHERS)]
+  const unknown = names.find(name => !known.includes(name))
   if (unknown) {
-    console.log(`usage: npm run bench -- [--json] [film ...]\nfilms: ${FILMS.join(", ")}`)
+    console.log(`usage: npm run bench -- [--json] [name ...]\nnames: ${known.join(", ")}`)
     return unknown === "--help" ? 0 : 2
   }
   const folder = await mkdtemp(join(tmpdir(), "sorvane-bench-"))
   try {
-    const serveUrl = join(folder, "page")
-    await bundle({ root: appDir(), entry: "tools/bench-films/films.tsx", outDir: serveUrl })
-    for (const film of names.length ? names : FILMS) {
-      const figures = await measure(film, serveUrl, join(folder, `${film}.mp4`))
-      console.log(args.includes("--json") ? JSON.stringify(figures) : inWords(figures))
+    for (const name of names.length ? names : FILMS) {
+      const own = await mkdtemp(join(folder, `${name}-`))
+      const { figures, text } = FILMS.includes(name)
+        ? await measureFilm(name, own)
+        : await (await OTHERS[name]!()).measure(own)
+      console.log(args.includes("--json") ? JSON.stringify(figures) : text)
     }
   } finally {
     await rm(folder, { recursive: true, force: true })
   }
   return 0
+}
+
+async function measureFilm(film: string, folder: string) {
+  const serveUrl = join(folder, "page")
+  await bundle({ root: appDir(), entry: "tools/bench-films/films.tsx", outDir: serveUrl })
+  const figures = await measure(film, serveUrl, join(folder, `${film}.mp4`))
+  return { figures, text: inWords(figures) }
 }
 
 async function measure(film: string, serveUrl: string, outputLocation: string): Promise<Figures> {

@@ -1,8 +1,8 @@
 // Builds what runs into dist/, whose folders mirror the rooms.
 import { existsSync } from "node:fs"
 import { join } from "node:path"
-import { build } from "esbuild"
-import { buildNode, ROOT } from "./esbuild.mjs"
+import { buildTarget } from "./build-target.mjs"
+import { nodeOptions, ROOT } from "./esbuild.mjs"
 
 /** Modules that are started by their path; everything else is reached through them. */
 const PROGRAMS = [
@@ -17,8 +17,8 @@ const PAGE_RULES = ["note-time", "outro-choice", "range-themes", "environment-er
 
 const there = file => existsSync(join(ROOT, file))
 await Promise.all([
-  buildNode(PROGRAMS.filter(there), "dist"),
-  build({
+  buildTarget("programs", nodeOptions(PROGRAMS.filter(there), "dist")),
+  buildTarget("page-rules", {
     absWorkingDir: ROOT,
     entryPoints: PAGE_RULES.map(name => `contracts/${name}.ts`).filter(there),
     outdir: "dist/shared/browser",

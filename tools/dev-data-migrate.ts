@@ -1,11 +1,13 @@
 // Moves works and machine data that older development builds kept inside the repository to the development root. Every
 // file is linked to its new place before its old name goes: nothing is copied, overwritten or deleted recursively.
+
 import type { BigIntStats } from "node:fs"
 import { chmod, link, lstat, mkdir, readdir, readFile, realpath, unlink } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
 import { WORK_ID_PATTERN } from "../service/base/disk/ids.ts"
 import { isPathInside } from "../service/base/disk/mcp-paths.ts"
 import { appDir, devRootDir } from "../service/base/disk/paths.ts"
+import { codeOf } from "../service/base/messages/failure.ts"
 
 /** What the data folder owns. The rest of `.cache` (build outputs, installed environments) stays in the repository. */
 export const DEV_DATA_ENTRIES = [
@@ -104,7 +106,7 @@ async function inspect(path: string): Promise<BigIntStats | undefined> {
   try {
     return await lstat(path, { bigint: true })
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException
+    const code = codeOf(error)
     if (code === "ENOENT" || code === "ENOTDIR") return undefined
     throw error
   }

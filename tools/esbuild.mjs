@@ -2,7 +2,6 @@
 import { readdirSync } from "node:fs"
 import { dirname, join, relative } from "node:path"
 import { fileURLToPath } from "node:url"
-import { build } from "esbuild"
 
 export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
 
@@ -21,8 +20,12 @@ export function sources(test) {
   return found.sort()
 }
 
-export function buildNode(entryPoints, outdir, options = {}) {
-  return build({
+export async function buildNode(entryPoints, outdir, options = {}) {
+  return (await import("esbuild")).build({ ...nodeOptions(entryPoints, outdir), ...options })
+}
+
+export function nodeOptions(entryPoints, outdir) {
+  return {
     absWorkingDir: ROOT,
     entryPoints,
     outdir,
@@ -38,6 +41,5 @@ export function buildNode(entryPoints, outdir, options = {}) {
     jsx: "automatic",
     sourcemap: "linked",
     logLevel: "warning",
-    ...options,
-  })
+  }
 }

@@ -1,4 +1,5 @@
-// Builds the tests and runs them: node tools/test.mjs [part of a path ...]
+// Builds the tests and runs them: node tools/test.mjs [--no-build] [part of a path ...]
+// With --no-build the programs in dist/ stay as they are, also when their sources have changed.
 // Tests that reach neither files nor processes share one process; every other file has its own, several side by side.
 import { spawnSync } from "node:child_process"
 import { rmSync, writeFileSync } from "node:fs"
@@ -6,7 +7,7 @@ import { availableParallelism } from "node:os"
 import { join } from "node:path"
 import { buildNode, ROOT, sources } from "./esbuild.mjs"
 
-const wanted = process.argv.slice(2)
+const wanted = process.argv.slice(2).filter(arg => arg !== "--no-build")
 const files = sources(
   file => /\.test\.tsx?$/.test(file) && (!wanted.length || wanted.some(part => file.includes(part))),
 )
@@ -15,7 +16,7 @@ if (!files.length) {
   process.exit(1)
 }
 
-await import("./build.mjs")
+if (!process.argv.includes("--no-build")) await import("./build.mjs")
 const folder = join("dist", `tests-${process.pid}`)
 try {
   const { metafile } = await buildNode(files, folder, { metafile: true })

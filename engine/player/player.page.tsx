@@ -15,7 +15,8 @@ declare global {
     /** The frames as the film's component drew them. */
     drawn: number[]
     told: string[]
-    early?: { refused: boolean; frame: number }
+    /** Whether the film went past frame 15 by itself while its sound was refused. */
+    silentStart?: boolean
   }
 }
 
@@ -37,6 +38,7 @@ function Film({ title, fails, clip }: { title: string; fails?: boolean; clip?: s
 function Page() {
   const [props, setProps] = useState<Partial<PlayerProps>>({ inputProps: { title: "Tides" } })
   window.change = next => setProps(props => ({ ...props, ...next }))
+  useEffect(begin, [])
   return (
     <Player
       component={Film}
@@ -58,18 +60,23 @@ function Page() {
   )
 }
 
+/** Code that a test runs in the page counts as a user's deed, so the page tells by itself how it stands before one. */
+function begin() {
+  for (const name of ["play", "pause", "ended", "seeked", "error"] as const) {
+    window.player.addEventListener(name, () => window.told.push(name))
+  }
+  if (location.hash !== "#play") return console.log("ready")
+  window.player.play()
+  const watch = () => {
+    if (window.player.getCurrentFrame() <= 15) return void requestAnimationFrame(watch)
+    const sound = [...document.querySelectorAll("audio")].find(audio => audio.src.endsWith("/sound.wav"))
+    window.silentStart = !!sound?.paused
+    console.log("ready")
+  }
+  watch()
+}
+
 window.mounts = 0
 window.drawn = []
 window.told = []
 createRoot(document.getElementById("root")!).render(<Page />)
-setTimeout(() => {
-  for (const name of ["play", "pause", "ended", "seeked", "error"] as const) {
-    window.player.addEventListener(name, () => window.told.push(name))
-  }
-  if (location.hash === "#play") window.player.play()
-}, 100)
-// Code that a test runs in the page counts as a user's deed: what is seen before the first one is kept here.
-setTimeout(() => {
-  const sound = [...document.querySelectorAll("audio")].find(audio => audio.src.endsWith("/sound.wav"))
-  window.early = { refused: !!sound?.paused, frame: window.player.getCurrentFrame() }
-}, 1100)

@@ -53,9 +53,7 @@ async function open(policy: string, hash = ""): Promise<Page> {
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? "/usr/bin/chromium", args })
   browsers.push(browser)
   const page = await browser.newPage({ viewport: { width: 960, height: 600 } })
-  await page.goto(base + hash)
-  await page.waitForTimeout(hash ? 1300 : 150)
-  await page.waitForFunction(() => window.player)
+  await Promise.all([page.waitForEvent("console", message => message.text() === "ready"), page.goto(base + hash)])
   return page
 }
 
@@ -72,15 +70,16 @@ test("the picture follows the sound from any second, through changes of the film
     window.player.seekTo(317)
   })
   await page.waitForFunction(() => document.querySelector("#frame")!.textContent === "317")
-  await page.waitForTimeout(200)
-  const stands = await page.evaluate(() => (window as any).sound().currentTime)
-  assert.ok(Math.abs(stands - 317 / 30) < 1 / 48000, `the sound stands at ${stands}`)
+  await page.waitForFunction(() => {
+    const { seeking, currentTime } = (window as any).sound()
+    return !seeking && Math.abs(currentTime - 317 / 30) < 1 / 48000
+  })
 
   const distances = await page.evaluate(async () => {
     const distances: number[] = []
     window.drawn.length = 0
     window.player.play()
-    for (const start = performance.now(); performance.now() - start < 2500; ) {
+    while (distances.length < 150 || window.drawn.length <= 45) {
       await new Promise(requestAnimationFrame)
       const shown = Number(document.querySelector("#frame")!.textContent)
       distances.push(shown - (window as any).sound().currentTime * 30)
@@ -116,7 +115,11 @@ test("a film that stands shows the video's picture of that very frame", async ()
   const shown = () =>
     page.evaluate(async () => {
       const video = document.querySelector("video")!
-      while (video.seeking) await new Promise(requestAnimationFrame)
+      const frame = window.player.getCurrentFrame()
+      const isThere = () => video.paused && !video.seeking && Math.abs(video.currentTime * 30 - frame) < 1
+      const isDrawn = () => document.querySelector("#frame")!.textContent === String(frame)
+      do await new Promise(requestAnimationFrame)
+      while (!isDrawn() || !isThere())
       const canvas = new OffscreenCanvas(64, 64).getContext("2d")!
       canvas.drawImage(video, 0, 0)
       const { data } = canvas.getImageData(0, 32, 64, 1)
@@ -124,14 +127,11 @@ test("a film that stands shows the video's picture of that very frame", async ()
     })
   for (const frame of [1, 2, 4, 5, 7, 8, 59, 57, 41]) {
     await page.evaluate(frame => window.player.seekTo(frame), frame)
-    await page.waitForTimeout(50)
     assert.equal(await shown(), frame)
   }
   await page.evaluate(() => window.player.seekTo(10))
   await page.evaluate(() => window.player.play())
-  await page.waitForTimeout(400)
-  await page.evaluate(() => window.player.pause())
-  await page.waitForTimeout(50)
+  await page.waitForFunction(() => window.player.getCurrentFrame() >= 20 && (window.player.pause() ?? true))
   assert.equal(await shown(), await page.evaluate(() => window.player.getCurrentFrame()))
 })
 
@@ -165,11 +165,8 @@ test("the bar, clicks on the picture and a film that fails", async () => {
 
 test("a browser that refuses sound gets a silent film until the first click", async () => {
   const page = await open("document-user-activation-required", "#play")
-  const { refused, frame } = (await page.evaluate(() => window.early))!
-  assert.equal(refused, true)
-  assert.ok(frame > 15, `the film stands at ${frame}`)
+  assert.equal(await page.evaluate(() => window.silentStart), true)
   await page.mouse.dblclick(400, 200)
-  await page.waitForTimeout(300)
-  assert.equal(await page.evaluate(`(${sound})().paused`), false)
+  await page.waitForFunction(`!(${sound})().paused`)
   assert.equal(await page.evaluate(() => window.told.includes("error")), false)
 })

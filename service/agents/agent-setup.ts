@@ -3,7 +3,8 @@
 import { readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
-import { isRecord } from "../../contracts/transition-declarations.ts"
+import { isRecord } from "../../contracts/values.ts"
+import { codeOf } from "../base/messages/failure.ts"
 
 /** The second name stands in configurations of earlier versions. */
 const SERVER_NAMES = ["sorvane", "quenlomir"]
@@ -52,7 +53,7 @@ async function inspect({ path, names }: ConfigFile, read: (path: string) => Prom
   try {
     return { names: names(await read(path)), unreadable: false }
   } catch (error) {
-    return { names: [], unreadable: (error as NodeJS.ErrnoException).code !== "ENOENT" }
+    return { names: [], unreadable: codeOf(error) !== "ENOENT" }
   }
 }
 

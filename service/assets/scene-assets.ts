@@ -2,13 +2,13 @@
 // refused instead of losing their pictures without a word.
 import type { ClipMediaAsset, SceneMediaAsset } from "../../contracts/project.ts"
 import { safeId } from "../base/disk/ids.ts"
+import { failure } from "../base/messages/failure.ts"
 import { missingFeature } from "../base/messages/missing-feature.ts"
 
 type Selections = Record<string, { assetId: string }>
 type ClipScene = { id: string; clip?: { assetId?: string } | null }
 
-const unavailable = (assetId: string) =>
-  Object.assign(new Error(`素材库还不可用，取不到素材 ${assetId}`), { status: 400 })
+const unavailable = (assetId: string) => failure(`素材库还不可用，取不到素材 ${assetId}`, { status: 400 })
 
 export async function resolveSceneAssets(
   sceneAssets: Selections = {},

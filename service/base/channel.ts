@@ -11,6 +11,7 @@ import {
   parseChannel,
 } from "../../contracts/channel.ts"
 import { appDir, configFile, isPackagedApp } from "./disk/paths.ts"
+import { codeOf, failure } from "./messages/failure.ts"
 
 export type CapabilityCopy = { reason: string; hint: string }
 
@@ -27,7 +28,7 @@ export function readChannelConfig(options: { appPath: string; isPackaged: boolea
     config = JSON.parse(readFileSync(path.join(appPath, "desktop", "channel.json"), "utf8"))
   } catch (error) {
     // An installed package never asks the environment: a process started beside it cannot change its edition.
-    if (isPackaged || (error as NodeJS.ErrnoException).code !== "ENOENT") throw error
+    if (isPackaged || codeOf(error) !== "ENOENT") throw error
     return { channel: parseChannel(env.QUENLOMIR_CHANNEL ?? "direct") }
   }
   const channel = parseChannel(config?.channel)
@@ -66,7 +67,7 @@ export function can(key: BooleanCapabilityKey, edition?: Channel): boolean {
 export function assertCan(key: BooleanCapabilityKey, edition?: Channel): void {
   if (can(key, edition)) return
   const entry = channelCopy(key, edition)
-  throw Object.assign(new Error(`${entry.reason} ${entry.hint}`), {
+  throw failure(`${entry.reason} ${entry.hint}`, {
     code: "CHANNEL_UNSUPPORTED",
     status: 400,
     capability: key,

@@ -1,6 +1,7 @@
 // Turns a document that the user brings into plain text.
 import { readFile } from "node:fs/promises"
 import { extname } from "node:path"
+import { failure } from "../base/messages/failure.ts"
 
 export const supportedExtensions = [".pdf", ".md", ".txt", ".html", ".htm", ".docx"]
 /** Of the others no text can be taken yet. */
@@ -32,16 +33,18 @@ export async function extractDocumentText(file: string): Promise<string> {
 export async function extractDocument(file: string): Promise<string> {
   const text = await extractDocumentText(file)
   if (text.length < MIN_TEXT) {
-    throw refusal("DOCUMENT_TEXT_TOO_SHORT", "提取到的正文太少。扫描 PDF 请先转成可选择文字的 PDF 或文本。")
+    throw failure("提取到的正文太少。扫描 PDF 请先转成可选择文字的 PDF 或文本。", {
+      code: "DOCUMENT_TEXT_TOO_SHORT",
+      canRepair: false,
+    })
   }
   if (text.length > MAX_TEXT) {
-    throw refusal(
-      "DOCUMENT_TEXT_TOO_LONG",
-      "当前版本每次处理最多 6 万字符，请先选取需要讲解的章节。原文没有被静默截断。",
-    )
+    throw failure("当前版本每次处理最多 6 万字符，请先选取需要讲解的章节。原文没有被静默截断。", {
+      code: "DOCUMENT_TEXT_TOO_LONG",
+      canRepair: false,
+    })
   }
   return text
 }
 
 /** Writing the storyboard once more would not help. */
-const refusal = (code: string, message: string) => Object.assign(new Error(message), { code, canRepair: false })

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { readJson } from "../base/common.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
+import { failure } from "../base/messages/failure.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { type AgentNoteUpdate, focusSchema, type NoteFocus, type ReviewNote } from "./note-model.ts"
 
@@ -33,7 +34,7 @@ export async function writeJobFocus(jobId: string, focus: NoteFocus, options: Fo
   const place = placeOf(focus)
   if (!place) {
     const message = "focus 需要 {atSeconds（改后全片秒）或 sceneId}"
-    throw Object.assign(new Error(message), { code: "FOCUS_INVALID", status: 400 })
+    throw failure(message, { code: "FOCUS_INVALID", status: 400 })
   }
   const record: JobFocus = {
     ...place,

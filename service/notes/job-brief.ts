@@ -1,14 +1,16 @@
 // The sheet that tells the user's own agent where to change what in a work: AGENTS.md in its folder. It is kept small by
 // leaving out more and more, and written only when its text has changed.
+
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { JobRecord } from "../../contracts/job.ts"
 import { PENDING_STATUSES } from "../../contracts/note-status.ts"
 import type { TimelineIndex, TimelineScene } from "../../contracts/timeline-index.ts"
 import { contentFingerprint, readJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
-import { getJob, type JobRecord, jobPath } from "../workspace/jobs/job-store.ts"
+import { getJob, jobPath } from "../workspace/jobs/job-store.ts"
 import { AGENT_INTENT_RULE } from "./handoff-texts.ts"
 import type { ReviewNote } from "./note-model.ts"
 import { currentRender } from "./note-picture.ts"

@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { codeOf } from "../base/messages/failure.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { REVIEW_VERSION, type Review, reviewFileSchema } from "./note-model.ts"
 import { reviewError } from "./note-rules.ts"
@@ -12,7 +13,7 @@ export async function readInternalReview(jobId: string): Promise<Review> {
   try {
     text = await readFile(reviewFile(jobId), "utf8")
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return { version: REVIEW_VERSION, notes: [] }
+    if (codeOf(error) === "ENOENT") return { version: REVIEW_VERSION, notes: [] }
     throw error
   }
   const { data, error } = reviewFileSchema.safeParse(parse(text))

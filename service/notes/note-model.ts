@@ -1,7 +1,7 @@
 // What a work's notes are: the records of review.json and what an agent may say about them.
 import * as z from "zod"
 import type { NoteStatus } from "../../contracts/note-status.ts"
-import { isRecord } from "../../contracts/transition-declarations.ts"
+import { isRecord } from "../../contracts/values.ts"
 
 export const REVIEW_VERSION = 1
 export const NOTE_SCOPES = ["moment", "sentence", "scene", "range"] as const

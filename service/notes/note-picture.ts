@@ -1,9 +1,9 @@
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
+import type { JobRecord } from "../../contracts/job.ts"
 import { readJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
-import type { JobRecord } from "../workspace/jobs/job-store.ts"
 import { reviewError } from "./note-rules.ts"
 
 const readOptional = <T = any>(folder: string, name: string): Promise<T | null> =>
@@ -14,7 +14,7 @@ const isHtmlWork = (job: Partial<JobRecord> | null) => job?.kind === "external-h
 /** The picture that notes are pinned to. An HTML work has no render model of its own: it is one scene. */
 export async function reviewProject(folder: string): Promise<any> {
   const job = await readOptional<JobRecord>(folder, "job.json")
-  if (job && isHtmlWork(job)) {
+  if (job?.sourceHtml && isHtmlWork(job)) {
     const { fps, width, height, durationSeconds } = job.sourceHtml
     const durationInFrames = Math.ceil(durationSeconds * fps)
     const scene = { id: "html", title: job.title, durationInFrames, sentences: [], captions: [] }

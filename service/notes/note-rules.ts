@@ -1,9 +1,10 @@
 import type { NoteStatus } from "../../contracts/note-status.ts"
 import { PENDING_STATUSES } from "../../contracts/note-status.ts"
+import { failure } from "../base/messages/failure.ts"
 import { NOTE_TRANSITIONS, type ReviewNote } from "./note-model.ts"
 
 export function reviewError(message: string, status = 400): Error {
-  return Object.assign(new Error(message), { status })
+  return failure(message, { status })
 }
 
 export function checkStatus(status: unknown): asserts status is NoteStatus {

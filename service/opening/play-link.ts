@@ -1,4 +1,4 @@
-import type { JobRecord } from "../workspace/jobs/job-store.ts"
+import type { JobRecord } from "../../contracts/job.ts"
 
 /** The source that a work was opened from in place; nothing for works the system owns and for copied sources. */
 export function previewSourcePath({ sourceVideo, sourceHtml, externalSource }: Partial<JobRecord>): string | undefined {

@@ -1,5 +1,5 @@
 // What pages show of a work's source outside the workspace.
-import type { JobRecord } from "../workspace/jobs/job-store.ts"
+import type { JobRecord } from "../../contracts/job.ts"
 
 const INACCESSIBLE = new Set(["ENOENT", "ENOTDIR", "EACCES", "EPERM", "HTML_SOURCE_INACCESSIBLE"])
 const MAX_DIAGNOSTICS = 8
@@ -19,7 +19,7 @@ export function externalSourceView(job: Partial<JobRecord>): Record<string, any>
   return { ...source, mode, sourceDir: source.dir, watching: mode !== "copied", state, message: MESSAGES[state] }
 }
 
-function stateOf(mode: string, warning: { code?: string } | undefined): keyof typeof MESSAGES {
+function stateOf(mode: string, warning: JobRecord["refreshWarning"]): keyof typeof MESSAGES {
   if (mode === "copied") return "copied"
   return warning?.code === "EXTERNAL_SOURCE_INACCESSIBLE" ? "unavailable" : "watching"
 }

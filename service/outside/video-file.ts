@@ -1,6 +1,6 @@
+import type { JobRecord } from "../../contracts/job.ts"
 import type { ClipMediaAsset } from "../../contracts/project.ts"
 import { missingFeature } from "../base/messages/missing-feature.ts"
-import type { JobRecord } from "../workspace/jobs/job-store.ts"
 
 /** The video of a work that was opened from a video file, as its film plays it. No such work can be opened yet. */
 export async function sourceVideoMedia(

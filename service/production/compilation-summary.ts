@@ -1,20 +1,14 @@
 // What can be said about a compiled work without drawing it. It is stored with the work, for the agents that read it.
+
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { filmLength } from "../../contracts/film-length.ts"
+import type { CompilationSummary, SafeAreaHint } from "../../contracts/job-reports.ts"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { textInside, themeableScenes } from "../live/themeable-scenes.ts"
 
-export type SafeAreaHint = {
-  sceneId: string
-  module: string | null
-  code: "PLATFORM_SAFE_AREA_HINT"
-  severity: "hint"
-  message: string
-  hint: string
-}
 export type SpeechReport = {
   enginesUsed?: string[]
   fallback?: boolean
@@ -29,21 +23,6 @@ export type SummaryOptions = {
   runtimeChecked?: boolean
   tts?: SpeechReport | null
   settings?: { narration?: boolean; tts?: { fallback?: boolean } } | null
-}
-export type CompilationSummary = {
-  runtimeErrors: unknown[]
-  runtimeChecked: boolean
-  themeableScenes: { themeable: number; total: number }
-  platformSafeArea: { check: "heuristic"; hints: SafeAreaHint[] }
-  voice: {
-    enabled: boolean
-    engines: string[] | null
-    fallbackAllowed: boolean
-    fallback: boolean | null
-    sourceNote?: string
-    newSentences: number | null
-  }
-  totalSeconds: number | null
 }
 
 export async function compilationSummary(

@@ -74,7 +74,7 @@ test("what an earlier export has drawn needs no browser, and every picture is th
   const pictures = ["frames/scene-01.jpg", "frames/scene-02.jpg", "cover.jpg", "share.png", "preview.mp4"]
   const make = async () => {
     const { report } = await produce(id, { ...quiet, fromStoryboard: true })
-    assert.deepEqual([report.warnings, report.frames.length], [[], 2])
+    assert.deepEqual([report!.warnings, report!.frames!.length], [[], 2])
     return pictures.map(name => readFileSync(join(jobPath(id), name)))
   }
   const first = await make()
@@ -110,7 +110,7 @@ test("a scene that hangs is shown as a card in a finished film", async () => {
   const job = await produce(id, { ...quiet, fromStoryboard: true })
   assert.deepEqual([job.status, job.stage], ["done", "视频已生成，请查看质量与限制"])
   assert.deepEqual(
-    job.report.sceneCode.runtime.blocked.map(({ sceneId }: any) => sceneId),
+    (job.report!.sceneCode!.runtime as any).blocked.map(({ sceneId }: any) => sceneId),
     ["moon"],
   )
   assert.equal(await frameCount(filmOf(id)), 36)

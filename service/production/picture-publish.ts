@@ -1,6 +1,7 @@
 // A compiled picture becomes a work's current one, together with the version of the sources that it shows.
 
-import { getJob, type JobPatch, type JobRecord, patchJob } from "../workspace/jobs/job-store.ts"
+import type { JobRecord } from "../../contracts/job.ts"
+import { getJob, type JobPatch, patchJob } from "../workspace/jobs/job-store.ts"
 import {
   captureJobVersion,
   type SourceState,

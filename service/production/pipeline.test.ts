@@ -39,11 +39,11 @@ test("a storyboard becomes a picture that plays, with all that its readers need"
   )
   assert.equal(pictureVersion, contentVersion)
   assert.deepEqual(scheduled, [job.compilationToken])
-  assert.equal(job.verification.status, "pending")
-  assert.match(job.workRevision, /^[0-9a-f]{64}$/)
-  assert.deepEqual([job.summary.totalSeconds, job.summary.voice.newSentences], [1.2, 0])
+  assert.equal(job.verification!.status, "pending")
+  assert.match(job.workRevision!, /^[0-9a-f]{64}$/)
+  assert.deepEqual([job.summary!.totalSeconds, job.summary!.voice.newSentences], [1.2, 0])
   assert.deepEqual(await json(id, "compile-report.json"), job.compilationReport)
-  assert.equal(job.compilationReport.sourceQuotesMatched, 1)
+  assert.equal(job.compilationReport!.sourceQuotesMatched, 1)
 
   const project = await json(id, "project.json")
   assert.deepEqual(
@@ -76,8 +76,8 @@ test("a picture that an agent changed is compared with the one before", async ()
   await produce(id, compile, { scheduleVerification })
   const before = { agentChange: true, agentBeforeRef: "0123456789abcdef" }
   const { beforeRef, compilationToken } = await produce(id, { ...compile, ...before }, { scheduleVerification })
-  assert.equal(beforeRef.ref, before.agentBeforeRef)
-  assert.equal(beforeRef.changeId, compilationToken)
+  assert.equal(beforeRef!.ref, before.agentBeforeRef)
+  assert.equal(beforeRef!.changeId, compilationToken)
   assert.equal((await produce(id, compile, { scheduleVerification })).beforeRef, null)
 })
 
@@ -143,8 +143,8 @@ test("an export delivers the film with its pictures and texts", async () => {
   const { status, stage, hasVideo, report, verification } = job
   assert.deepEqual([status, stage, hasVideo, verification], ["done", "视频已生成，可播放并精调", true, null])
   assert.deepEqual((await readStoredJob(id)).report, await json(id, "report.json"))
-  assert.deepEqual([report.actualSeconds, report.width, report.height], [1.2, 1280, 720])
-  assert.deepEqual(report.frames, [
+  assert.deepEqual([report!.actualSeconds, report!.width, report!.height], [1.2, 1280, 720])
+  assert.deepEqual(report!.frames, [
     { scene: "tide", frame: 13, file: "scene-01.jpg" },
     { scene: "moon", frame: 31, file: "scene-02.jpg" },
   ])
@@ -157,6 +157,6 @@ test("an export delivers the film with its pictures and texts", async () => {
   await writeFile(join(jobPath(id), "frames", "scene-03.jpg"), "")
   await writeScene(id, "moon", "#ffffff")
   const again = await produce(id, { ...quiet, fromStoryboard: true })
-  assert.deepEqual([again.report.segmentCache.hits, again.report.segmentCache.misses], [1, 1])
+  assert.deepEqual([again.report!.segmentCache!.hits, again.report!.segmentCache!.misses], [1, 1])
   assert.ok(!existsSync(join(jobPath(id), "frames", "scene-03.jpg")))
 })

@@ -1,7 +1,9 @@
 // One production of one work: from its saved storyboard to a picture that plays at once, or to an exported film.
+
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { filmLength } from "../../contracts/film-length.ts"
+import type { JobRecord } from "../../contracts/job.ts"
 import { outroRenderBase } from "../../contracts/outro-choice.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
@@ -21,7 +23,7 @@ import { prepareStoryboard, refreshedImportWarnings } from "../scenes/board/stor
 import { compileSceneCodeProject } from "../scenes/compile/project-compile.ts"
 import { beginJobVerification, scheduleJobVerification } from "../tasks/job-verification.ts"
 import { compilationRevision } from "../workspace/jobs/job-delivery.ts"
-import { getJob, type JobPatch, type JobRecord, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
+import { getJob, type JobPatch, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { validateSettings } from "../workspace/settings/settings-store.ts"
 import { agentComparisonForCompile } from "../workspace/versions/project-versions.ts"
 import type { VersionAuthor } from "../workspace/versions/versions.ts"

@@ -1,9 +1,10 @@
 // For tests: a work with two short scenes of code, in a workspace of its own.
+
 import { mkdtempSync, rmSync } from "node:fs"
 import { mkdir, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import type { JobRecord } from "../workspace/jobs/job-store.ts"
+import type { JobRecord } from "../../contracts/job.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { createImportedStoryboardJob } from "./works/storyboard-import.ts"
 

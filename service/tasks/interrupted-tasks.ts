@@ -1,5 +1,6 @@
 // What dead sessions left behind: processes that still run, and works that still look busy.
 
+import type { JobRecord } from "../../contracts/job.ts"
 import { CONNECTION_INTERRUPTED_NOTE } from "../base/messages/work-status.ts"
 import {
   cleanStoppedTask,
@@ -11,7 +12,7 @@ import {
   withTaskRecovery,
 } from "../base/processes/process-tree.ts"
 import { clearStaleProcessingLock, processingOwnerAlive } from "../base/processes/processing-lock.ts"
-import { getJob, type JobRecord, listJobs, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
+import { getJob, listJobs, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { TERMINAL } from "./terminal-job.ts"
 
 const isDisconnected = (job: JobRecord) => job.interruption?.code === "OWNER_DISCONNECTED"

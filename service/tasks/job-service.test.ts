@@ -5,6 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, beforeEach, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
+import { failure } from "../base/messages/failure.ts"
 import {
   currentProcessOwner,
   processRecordFile,
@@ -62,7 +63,7 @@ async function produce(id: string, { onProgress, onProgressState, ...options }: 
     await patchJob(id, { status: "compiled", stage: "画面已编译" })
   }
   if (deed === "bad") throw new Error("out of paint")
-  if (deed === "unready") throw Object.assign(new Error("no sound track"), { exportPreflight: true })
+  if (deed === "unready") throw failure("no sound track", { exportPreflight: true })
   if (deed === "family" || deed === "crash") await startFamily(id)
   if (deed === "crash") process.kill(process.pid, "SIGKILL")
   if (deed === "family") await delay(1_000_000)
@@ -158,7 +159,7 @@ function tests() {
         ["compiled", "画面已编译", null],
       ],
     )
-    assert.equal(left[3].lastExportError.message, "no sound track")
+    assert.equal(left[3].lastExportError!.message, "no sound track")
     assert.deepEqual(familyOf("crash-1"), [])
     assert.ok(!existsSync(join(jobPath("crash-1"), "preview.pending.mp4")))
     for (const [id] of works) assert.equal(await readProcessRecord(id), undefined)
@@ -242,7 +243,7 @@ function tests() {
     }
     await die()
     await until(() => familyOf(id).length === 0)
-    assert.equal((await getJob(id)).interruption.code, "OWNER_DISCONNECTED")
+    assert.equal((await getJob(id)).interruption!.code, "OWNER_DISCONNECTED")
     assert.throws(() => service.enqueue(id), { message: "任务已由一个会话登记，请在所属会话取消或重开恢复" })
     assert.deepEqual(await recoverInterruptedTasks(), [id])
     assert.equal((await readStoredJob(id)).status, "interrupted")

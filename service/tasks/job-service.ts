@@ -1,5 +1,6 @@
 // The queue of one serving process: one task at a time, each in a process of its own that can be ended with all it started.
 
+import type { JobRecord, TaskKind } from "../../contracts/job.ts"
 import { messageOf } from "../base/common.ts"
 import { requestsFile } from "../base/disk/paths.ts"
 import { environmentFailure } from "../base/messages/environment-errors.ts"
@@ -17,7 +18,7 @@ import {
   withTaskRecovery,
 } from "../base/processes/process-tree.ts"
 import { clearStaleProcessingLock, exclusive } from "../base/processes/processing-lock.ts"
-import { failJob, getJob, type JobPatch, type JobRecord, patchJob } from "../workspace/jobs/job-store.ts"
+import { failJob, getJob, type JobPatch, patchJob } from "../workspace/jobs/job-store.ts"
 import { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
 import { type Submission, submitOnce } from "./submissions.ts"
 import { createTaskEvents, type TaskEvent } from "./task-events.ts"
@@ -25,8 +26,6 @@ import { launchTaskProcess } from "./task-launch.ts"
 import { type WaitOptions, waitForTerminalJob } from "./terminal-job.ts"
 
 export type { TaskEvent }
-
-export type TaskKind = "make" | "compile" | "export" | "storyboard"
 
 export interface QueueOptions {
   /** Produce from the saved storyboard instead of the source document. */
@@ -99,7 +98,7 @@ const RESTORED_FIELDS = [
   "errorDetail",
   "partialArtifacts",
   "cancelRequested",
-]
+] as const
 const CANCELLED: JobPatch = {
   status: "cancelled",
   stage: "已取消，可重试",

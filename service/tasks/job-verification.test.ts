@@ -6,6 +6,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
+import { failure } from "../base/messages/failure.ts"
 import { birth } from "../base/processes/process-tree.ts"
 import { jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { beginJobVerification, scheduleJobVerification, verificationMain } from "./job-verification.ts"
@@ -54,13 +55,13 @@ function tests() {
     if (project) writeFileSync(join(folder, "project.json"), JSON.stringify(project))
     const summary = { scenes: 2, runtimeErrors: null, runtimeChecked: false }
     const compilationReport = { title: "T", summary, sceneCode: { warnings: [], runtime: null } }
-    await patchJob(id, { status: "compiled", summary, compilationReport })
+    await patchJob(id, { status: "compiled", summary, compilationReport } as never)
     return generation
   }
   const until = async (id: string, ...statuses: string[]) => {
     for (;;) {
       const job = await readStoredJob(id)
-      if (statuses.includes(job.verification?.status)) return job
+      if (statuses.includes(job.verification?.status ?? "")) return job
       await delay(20)
     }
   }
@@ -68,10 +69,10 @@ function tests() {
   test("a check that cannot run says why, and the work stays playable", { timeout: 20_000 }, async () => {
     const { compilationToken } = await compile("bare")
     const { verification } = await scheduleJobVerification("bare", compilationToken)
-    assert.equal(verification.worker.kind, "verification")
+    assert.equal(verification!.worker!.kind, "verification")
     const job = await until("bare", "failed")
     assert.equal(job.status, "compiled")
-    assert.equal(job.verification.error.code, "ENOENT")
+    assert.equal(job.verification!.error!.code, "ENOENT")
     assert.deepEqual(await scheduleJobVerification("bare", compilationToken), job)
   })
 
@@ -88,8 +89,8 @@ function tests() {
       await scheduleJobVerification("checked", compilationToken)
       const job = await until("checked", "passed", "failed")
       const { verification, summary, runtimeErrors } = job
-      assert.equal(verification.status, index === 0 ? "passed" : "failed")
-      assert.ok(verification.durationSeconds >= 0 && verification.checkedAt && verification.startedAt)
+      assert.equal(verification!.status, index === 0 ? "passed" : "failed")
+      assert.ok(verification!.durationSeconds! >= 0 && verification!.checkedAt && verification!.startedAt)
       assert.deepEqual(runtimeErrors, result.runtimeErrors)
       const expected = { scenes: 2, runtimeErrors, runtimeChecked: result.runtimeChecked }
       assert.deepEqual(summary, expected)
@@ -108,7 +109,7 @@ function tests() {
     starts = 0
     await Promise.all([1, 2].map(() => scheduleJobVerification("again", old.compilationToken)))
     assert.equal(starts, 1)
-    const { worker } = (await until("again", "running")).verification
+    const worker = (await until("again", "running")).verification!.worker!
     assert.equal(worker.birth, birth(worker.pid))
     const { compilationToken, verification } = await compile("again")
     while (birth(worker.pid)) await delay(20)
@@ -127,20 +128,20 @@ function tests() {
     for (const [signal, message] of Object.entries(reasons)) {
       const { compilationToken } = await compile("ended", {})
       await scheduleJobVerification("ended", compilationToken)
-      process.kill((await until("ended", "running")).verification.worker.pid, signal)
+      process.kill((await until("ended", "running")).verification!.worker!.pid, signal)
       const { verification } = await until("ended", "failed")
-      assert.deepEqual(verification.error, { code: "SCENE_RUNTIME_SMOKE_UNAVAILABLE", message })
+      assert.deepEqual(verification!.error, { code: "SCENE_RUNTIME_SMOKE_UNAVAILABLE", message })
     }
   })
 
   test("a checker that cannot be started leaves its reason", async () => {
     setTaskLauncher(() => {
-      throw Object.assign(new Error("no more processes"), { code: "EAGAIN" })
+      throw failure("no more processes", { code: "EAGAIN" })
     })
     const { compilationToken } = await compile("unstarted")
     const { status, verification } = await scheduleJobVerification("unstarted", compilationToken)
-    assert.deepEqual([status, verification.status, verification.error.code], ["compiled", "failed", "EAGAIN"])
-    assert.ok(verification.checkedAt)
+    assert.deepEqual([status, verification!.status, verification!.error!.code], ["compiled", "failed", "EAGAIN"])
+    assert.ok(verification!.checkedAt)
   })
 
   test("a task asks its launcher for the check, which outlives the task", async () => {
@@ -152,6 +153,6 @@ function tests() {
     const [message] = await once(task, "message")
     assert.deepEqual(message, { type: "schedule-verification", id: "asked", compilationToken })
     assert.deepEqual(await once(task, "exit"), [0, null])
-    assert.equal((await readStoredJob("asked")).verification.worker, undefined)
+    assert.equal((await readStoredJob("asked")).verification!.worker, undefined)
   })
 }

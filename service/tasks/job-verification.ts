@@ -1,37 +1,19 @@
 // Runs the compiled scenes of a work once more, in a process of its own, while the work is played already. Every compile
 // has its token and every check its own: what does not carry the work's present tokens changes nothing.
+
 import { randomUUID } from "node:crypto"
 import { once } from "node:events"
 import { join } from "node:path"
+import type { JobRecord } from "../../contracts/job.ts"
+import type { Verification, VerificationWorker } from "../../contracts/job-reports.ts"
 import { messageOf, readJson, writeJson } from "../base/common.ts"
 import { appDir, publicDir } from "../base/disk/paths.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { birth, entryAlive } from "../base/processes/process-tree.ts"
 import { taskPeer, utilityWorker } from "../base/processes/task-peer.ts"
 import type { SmokeOptions } from "../render/smoke/scene-runtime-smoke.ts"
-import { type JobRecord, jobPath, mutateJob, readStoredJob } from "../workspace/jobs/job-store.ts"
+import { jobPath, mutateJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { connectRenderWorker, type LaunchedProcess, spawnUnregistered, taskLauncher } from "./task-launch.ts"
-
-interface VerificationWorker {
-  pid: number
-  birth: string
-  group: false
-  kind: "verification"
-  compilationToken: string
-  runToken: string
-}
-
-export interface Verification {
-  status: "pending" | "running" | "passed" | "failed" | "unavailable"
-  compilationToken: string
-  runToken: string
-  runtimeErrors: unknown[]
-  checkedScenes: unknown[]
-  runtimeChecked: boolean
-  checkedAt: string | null
-  requestedAt: string
-  worker?: VerificationWorker
-  [field: string]: unknown
-}
 
 type Smoke = (project: any, options: SmokeOptions) => Promise<Record<string, unknown>>
 
@@ -81,7 +63,7 @@ function stop(worker: VerificationWorker): void {
   try {
     process.kill(worker.pid, "SIGTERM")
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ESRCH") throw error
+    if (codeOf(error) !== "ESRCH") throw error
   }
 }
 
@@ -129,7 +111,7 @@ interface Run {
 
 function withWorker(job: JobRecord, { compilationToken, runToken }: Run, pid: number, birth = ""): JobRecord {
   const worker: VerificationWorker = { pid, birth, group: false, kind: "verification", compilationToken, runToken }
-  return { ...job, verification: { ...job.verification, worker } }
+  return { ...job, verification: { ...job.verification!, worker } }
 }
 
 /** For a start by the desktop shell, which tells the process id later. By then the check may have begun. */
@@ -191,7 +173,7 @@ export async function runJobVerification(
     const job = await mutateJob(id, job => {
       if (cancellation.signal.aborted || !isCurrent(job, run, ["pending"])) return null
       const started = withWorker(job, run, process.pid, birth(process.pid))
-      return { ...started, verification: { ...started.verification, status: "running", startedAt: now() } }
+      return { ...started, verification: { ...started.verification!, status: "running", startedAt: now() } }
     })
     if (!job) return null
 
@@ -246,7 +228,7 @@ const smokeProject: Smoke = async (project, options) =>
 
 function failureOf(error: any) {
   return {
-    status: "failed",
+    status: "failed" as const,
     runtimeChecked: false,
     runtimeErrors: error?.runtimeErrors ?? [],
     checkedScenes: error?.checkedScenes ?? [],
@@ -260,7 +242,7 @@ function failureOf(error: any) {
 function finish(run: Run, result: object): Promise<JobRecord | null> {
   return mutateJob(run.id, async job => {
     if (!isCurrent(job, run, ["pending", "running"])) return null
-    const verification: Verification = { ...job.verification, ...result, checkedAt: now() }
+    const verification: Verification = { ...job.verification!, ...result, checkedAt: now() }
     const { runtimeErrors, runtimeChecked } = verification
     const summary = job.summary && { ...job.summary, runtimeErrors, runtimeChecked }
     const report = job.compilationReport

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
-import type { JobRecord } from "../workspace/jobs/job-store.ts"
+import type { JobRecord } from "../../contracts/job.ts"
 import { jobService } from "./job-service.ts"
 import { submitIdempotent, waitForTerminalJob } from "./submissions.ts"
 
@@ -72,7 +72,7 @@ test("a wait ends when the work has, or its time", async () => {
     return verificationUnavailable?.code ?? (timedOut ? "late" : "ready")
   }
   const pending = { verification: { status: "pending" } }
-  const cases: [Partial<JobRecord>, string, string][] = [
+  const cases: [object, string, string][] = [
     [{ status: "running" }, "late", "late"],
     [{ status: "error" }, "ready", "ready"],
     [{ status: "compiled" }, "ready", "VERIFICATION_UNAVAILABLE"],

@@ -1,9 +1,10 @@
 // Requests that may be repeated: the same request never makes a second work, whichever session it reaches.
 import { mkdir, readFile } from "node:fs/promises"
 import { dirname } from "node:path"
-import { isRecord } from "../../contracts/transition-declarations.ts"
+import { isRecord } from "../../contracts/values.ts"
 import { withFileLock } from "../base/disk/file-lock.ts"
 import { replaceFileSync } from "../base/disk/replace-file.ts"
+import { failure } from "../base/messages/failure.ts"
 
 export { contentFingerprint as requestFingerprint } from "../base/common.ts"
 export { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
@@ -77,7 +78,7 @@ function conflict(earlier: { jobId: string; fingerprint?: string }, fingerprint:
     : "这个 requestId 已用于不同内容，改动未应用"
   const hint = `修改原任务请用 make_video({jobId:"${jobId}", storyboard, codeDir, compileOnly:true})；创建新任务请换 requestId。`
   const nextActions = [{ tool: "make_video", arguments: { jobId, compileOnly: true }, hint }]
-  return Object.assign(new Error(message), {
+  return failure(message, {
     code: "REQUEST_ID_CONFLICT",
     path: "requestId",
     jobId,

@@ -5,6 +5,7 @@ import { chmod, mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { StringDecoder } from "node:string_decoder"
 import { appDir } from "../base/disk/paths.ts"
+import { failure } from "../base/messages/failure.ts"
 import { checkClaim } from "../base/processes/process-record.ts"
 import {
   birth,
@@ -132,7 +133,7 @@ interface Task {
 
 function follow(child: LaunchedProcess, { id, options, onProgress, record, drawsInShell }: Task): Promise<void> {
   return new Promise((resolve, reject) => {
-    let failure = ""
+    let said = ""
     let code = "TASK_INTERRUPTED"
     let isDone = false
     let isRecorded = false
@@ -172,7 +173,7 @@ function follow(child: LaunchedProcess, { id, options, onProgress, record, draws
       forget()
       const settle = () => {
         if (isDone && exitCode === 0) resolve()
-        else reject(Object.assign(new Error(failure || "制作进程已中断"), { code }))
+        else reject(failure(said || "制作进程已中断", { code }))
       }
       // The end can be seen before the last messages are.
       if (exitCode === 0 && !isDone) setImmediate(settle)
@@ -181,7 +182,7 @@ function follow(child: LaunchedProcess, { id, options, onProgress, record, draws
 
     const decoder = new StringDecoder("utf8")
     child.stderr?.on("data", chunk => {
-      failure = (failure + (typeof chunk === "string" ? chunk : decoder.write(chunk))).slice(-FAILURE_TEXT_LIMIT)
+      said = (said + (typeof chunk === "string" ? chunk : decoder.write(chunk))).slice(-FAILURE_TEXT_LIMIT)
     })
 
     child.once("spawn", recordOnce)
@@ -203,7 +204,7 @@ function follow(child: LaunchedProcess, { id, options, onProgress, record, draws
           isDone = true
           break
         case "error":
-          failure = String(message.message ?? "")
+          said = String(message.message ?? "")
           code = message.code === "VIDEO_EXPORT_PREFLIGHT_FAILED" ? message.code : "TASK_FAILED"
           break
         default:

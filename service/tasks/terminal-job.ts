@@ -1,5 +1,6 @@
 // When a work has come to rest, whichever session produces it.
-import { getJob, type JobRecord } from "../workspace/jobs/job-store.ts"
+import type { JobRecord } from "../../contracts/job.ts"
+import { getJob } from "../workspace/jobs/job-store.ts"
 
 export const TERMINAL: ReadonlySet<string> = new Set([
   "done",

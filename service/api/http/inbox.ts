@@ -1,10 +1,12 @@
 // Documents that are put into the inbox folder become works.
+
 import { mkdir, rm, stat, writeFile } from "node:fs/promises"
 import { basename, dirname, extname, join, relative } from "node:path"
 import { type FSWatcher, watch } from "chokidar"
 import { messageOf } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { dataDir } from "../../base/disk/paths.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { supportedExtensions } from "../../documents/document-text.ts"
 import { createJob } from "../../production/works/create-job.ts"
 import { jobService } from "../../tasks/job-service.ts"
@@ -44,7 +46,7 @@ async function claim(file: string): Promise<boolean> {
     setTimeout(() => rm(name, { force: true }), CLAIM_MS).unref()
     return true
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException
+    const code = codeOf(error)
     if (code !== "EEXIST" && code !== "ENOENT") console.error("收件箱登记失败：", error)
     return false
   }

@@ -11,6 +11,7 @@ import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest, 
 import { WORKBENCH_PORT } from "../../../contracts/app-constants.ts"
 import { routes } from "../../../contracts/routes.ts"
 import { appDir, dataDir, inboxDir, uploadsDir } from "../../base/disk/paths.ts"
+import { failure } from "../../base/messages/failure.ts"
 import {
   httpErrorResponse,
   invalidRequestMessage,
@@ -105,7 +106,7 @@ async function createApp(handlers: RouteHandlers, streams: Set<ServerResponse>):
     try {
       done(null, text === "" ? {} : JSON.parse(text as string))
     } catch {
-      done(Object.assign(new Error(invalidRequestMessage), { status: 400 }))
+      done(failure(invalidRequestMessage, { status: 400 }))
     }
   })
   await app.register(fastifyMultipart)

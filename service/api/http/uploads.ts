@@ -6,6 +6,7 @@ import { extname, join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import type { FastifyRequest } from "fastify"
 import { uploadsDir } from "../../base/disk/paths.ts"
+import { failure } from "../../base/messages/failure.ts"
 import { invalidRequestMessage } from "../../base/messages/route-results.ts"
 import type { Upload } from "../routes/route-input.ts"
 
@@ -18,8 +19,6 @@ export interface Form {
   file?: Upload
   files: Upload[]
 }
-
-const failure = (code: string, status: number, message: string) => Object.assign(new Error(message), { code, status })
 
 /**
  * Reads the whole form, also behind a file that is refused: a browser that is still sending would otherwise see a broken
@@ -43,7 +42,10 @@ export async function readForm(request: FastifyRequest, isBatch: boolean, stored
       // A browser sends a field without a chosen file as a file without a name.
       const isExpected = part.filename && part.fieldname === (isBatch ? "files" : "file")
       if (isExpected && files.length === (isBatch ? MAX_BATCH : 1)) {
-        refused ??= failure("LIMIT_FILE_COUNT", 400, isBatch ? "批量投递请选择 2～20 篇文档" : "一次只能上传一个文件")
+        refused ??= failure(isBatch ? "批量投递请选择 2～20 篇文档" : "一次只能上传一个文件", {
+          code: "LIMIT_FILE_COUNT",
+          status: 400,
+        })
       }
       if (refused || !isExpected) {
         part.file.resume()
@@ -52,10 +54,10 @@ export async function readForm(request: FastifyRequest, isBatch: boolean, stored
       const path = await newFile(part.filename, stored)
       await pipeline(part.file, createWriteStream(path, { flags: "wx" }))
       files.push({ path, originalname: part.filename })
-      if (part.file.truncated) refused = failure("LIMIT_FILE_SIZE", 413, "文件不能超过 80 MB")
+      if (part.file.truncated) refused = failure("文件不能超过 80 MB", { code: "LIMIT_FILE_SIZE", status: 413 })
     }
   } catch (error) {
-    throw isMalformed(error) ? failure("INVALID_REQUEST", 400, invalidRequestMessage) : error
+    throw isMalformed(error) ? failure(invalidRequestMessage, { code: "INVALID_REQUEST", status: 400 }) : error
   }
   if (refused) throw refused
   return { body: { ...body }, file: files[0], files }

@@ -1,8 +1,10 @@
 // A video from one sentence: checks what came in, chooses what the user did not, and queues the work.
+
 import { randomBytes } from "node:crypto"
 import { mkdir, rm, writeFile } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { isStoryboardValidationFailure } from "../../../contracts/environment-errors.ts"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { ASPECT_SIZES } from "../../../contracts/settings.ts"
 import { readJson } from "../../base/common.ts"
 import { configFile, uploadsDir } from "../../base/disk/paths.ts"
@@ -12,7 +14,7 @@ import { supportedExtensions } from "../../documents/document-text.ts"
 import { type Brief, getBrief, linkBriefToJob } from "../../production/works/briefs.ts"
 import { createJob } from "../../production/works/create-job.ts"
 import type { QueueOptions } from "../../tasks/job-service.ts"
-import { getJob, type JobRecord, patchJob } from "../../workspace/jobs/job-store.ts"
+import { getJob, patchJob } from "../../workspace/jobs/job-store.ts"
 import { getGenre, inferGenre } from "../../workspace/settings/genres.ts"
 import { getSettings } from "../../workspace/settings/settings-store.ts"
 import type { Upload } from "./route-input.ts"
@@ -105,7 +107,7 @@ export type DescriptionIntake = ReturnType<typeof createDescriptionIntake>
 function isRepairable(job: JobRecord): boolean {
   const { descriptionRequest, descriptionRepair, status } = job
   if (!descriptionRequest || status !== "error" || !isStoryboardValidationFailure(job)) return false
-  return Boolean(descriptionRepair?.canRepair) && descriptionRepair.attempts < MAX_ATTEMPTS
+  return descriptionRepair?.canRepair === true && descriptionRepair.attempts < MAX_ATTEMPTS
 }
 
 interface DescriptionRequest {

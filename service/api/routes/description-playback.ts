@@ -1,12 +1,12 @@
 // How long the user waited for the first picture of a described video.
 import { join } from "node:path"
+import type { FilmReport } from "../../../contracts/job-reports.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
+import type { Fields } from "../../../contracts/values.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
 import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
-
-type Fields = Record<string, any>
 
 const MAX_ELAPSED = 86_400
 
@@ -34,7 +34,7 @@ export async function recordDescriptionPlayable(id: string, body: Fields = {}): 
   return { status: 200, body: { ok: true } }
 }
 
-function withPlayback(report: Fields | undefined, seconds: number, source: string): Fields | undefined {
+function withPlayback(report: FilmReport | null | undefined, seconds: number, source: string): FilmReport | undefined {
   if (!report?.descriptionProduction) return undefined
   const timing = {
     firstVideoSeconds: seconds,

@@ -1,10 +1,13 @@
 // Watching a work in the live player, finding a moment in it, and exporting it with the look chosen there.
+
 import { join } from "node:path"
 import { filmLength } from "../../../contracts/film-length.ts"
+import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import { readJson } from "../../base/common.ts"
 import { publicDir } from "../../base/disk/paths.ts"
+import { failure } from "../../base/messages/failure.ts"
 import { type RouteResult, refuse } from "../../base/messages/route-results.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
 import { type LiveChoice, liveExportPatch, livePalettes } from "../../live/live-export.ts"
@@ -24,7 +27,7 @@ import { isExternalRemotionProject } from "../../render/sandbox/network-policy.t
 import { locateJob } from "../../render/timeline/locate.ts"
 import { buildTimelineIndex } from "../../render/timeline/timeline-index.ts"
 import { deliveryRevision, recordDeliveryOpened } from "../../workspace/jobs/job-delivery.ts"
-import { getJob, type JobRecord, jobPath } from "../../workspace/jobs/job-store.ts"
+import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
 import { noteSessionRevision } from "../../workspace/jobs/presentation.ts"
 import { readProjectVersion } from "../../workspace/versions/project-versions.ts"
 import { openWorkbenchHtml } from "./outside-routes.ts"
@@ -153,7 +156,7 @@ export async function locateJobMoment(id: string, seconds: unknown): Promise<Rou
   if (!isNumber) return refuse(400, "请提供要定位的秒数")
   const { located, index } = await locateJob(id, Number(seconds)).catch(error => {
     if (error.code !== "PROJECT_MISSING") throw error
-    throw Object.assign(new Error("这支视频还没有生成，出片后再定位"), { status: 404, code: error.code })
+    throw failure("这支视频还没有生成，出片后再定位", { status: 404, code: error.code })
   })
   if (located.outOfRange) return refuse(400, `请选择 0～${index.totalSeconds} 秒之间的时刻`)
   return { status: 200, body: { jobId: id, ...located } }

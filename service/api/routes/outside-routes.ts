@@ -1,7 +1,9 @@
 // Projects that stay where their users keep them, and briefs of videos to come.
+
 import { access, constants } from "node:fs/promises"
 import { basename, isAbsolute, join } from "node:path"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import type { JobRecord } from "../../../contracts/job.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
@@ -16,7 +18,7 @@ import { readHtmlPreview, validateHtmlPreviewId } from "../../outside/html/html-
 import { externalRefreshWarning, externalSourceView } from "../../outside/source-state.ts"
 import { createVideoFileJob } from "../../outside/video-file.ts"
 import { createBrief } from "../../production/works/briefs.ts"
-import { getJob, type JobRecord, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
+import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import type { Upload } from "./route-input.ts"
 import { batchInputError, htmlPreviewOptions } from "./work-routes.ts"
 

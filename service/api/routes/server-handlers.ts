@@ -1,6 +1,8 @@
 // The routes that do more than pass a request on: what comes as a file, becomes a work, or is put together for a page.
+
 import { extname } from "node:path"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import type { JobRecord } from "../../../contracts/job.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { detectAgentConfigKeys } from "../../agents/agent-setup.ts"
 import { agentRuns } from "../../agents/runs/agent-runs.ts"
 import { assetFile, importLibraryAsset } from "../../assets/library/asset-library.ts"
@@ -15,7 +17,7 @@ import { storyboardImportError } from "../../production/works/storyboard-import.
 import { sampleSourceView } from "../../samples/source-view.ts"
 import { sampleLocaleState } from "../../scenes/catalog/sample-locale.ts"
 import { jobService, type QueueOptions } from "../../tasks/job-service.ts"
-import { failJob, type JobRecord, listJobs } from "../../workspace/jobs/job-store.ts"
+import { failJob, listJobs } from "../../workspace/jobs/job-store.ts"
 import { getSettings } from "../../workspace/settings/settings-store.ts"
 import { type DescriptionIntake, describeConfig } from "./description-intake.ts"
 import { recordDescriptionPlayable } from "./description-playback.ts"

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "nod
 import { join } from "node:path"
 import { after, before, describe, test } from "node:test"
 import { dataDir, jobsDir, uploadsDir } from "../../base/disk/paths.ts"
+import { failure } from "../../base/messages/failure.ts"
 import { compiledFilm, OUTRO } from "../../render/timeline/film-index.fixture.ts"
 import { getJob, jobPath, listJobs } from "../../workspace/jobs/job-store.ts"
 import { sessionRevision } from "../../workspace/jobs/presentation.ts"
@@ -49,7 +50,7 @@ function fakeTools(): Partial<AgentConnectionSteps> {
     return { done, input: (text: string) => onOutput(text), finish: () => end({ ok: true, message: "完成" }) }
   }
   const define = async (provider: string) => {
-    if (provider !== "gemini-cli") throw Object.assign(new Error("请选择支持登录的 agent CLI"), { status: 400 })
+    if (provider !== "gemini-cli") throw failure("请选择支持登录的 agent CLI", { status: 400 })
   }
   return { installDefinition: define, loginDefinition: define, startCliInstall: start, startCliLogin: start }
 }
@@ -286,7 +287,7 @@ describe("one-line descriptions", () => {
     }
     const saved = JSON.parse(readFileSync(join(jobPath("played"), "report.json"), "utf8"))
     assert.deepEqual([saved.first_video_seconds, saved.descriptionProduction.attempts], [12.346, 1])
-    assert.equal((await getJob("played")).descriptionPlayback.seconds, 12.346)
+    assert.equal((await getJob("played")).descriptionPlayback!.seconds, 12.346)
   })
 
   test("titles", () => {
@@ -384,7 +385,7 @@ describe("outside projects and briefs", () => {
     const seen = await importWorkbenchExternal(inspectOnly, { chooseDirectory, inspect: async given => ({ given }) })
     assert.deepEqual(seen.body, { given: { dir: "/films", mode: "copied", importWarningCode: "W" }, dir: "/films" })
     const importProject = async () => {
-      throw Object.assign(new Error("多个"), { code: "EXTERNAL_IMPORT_INVALID", status: 400, compositions: ["a", "b"] })
+      throw failure("多个", { code: "EXTERNAL_IMPORT_INVALID", status: 400, compositions: ["a", "b"] })
     }
     assert.deepEqual(await importWorkbenchExternal({ dir: "/films" }, { importProject }), {
       status: 400,

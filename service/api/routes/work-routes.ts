@@ -1,15 +1,18 @@
 // What both front doors do with works: read, show, run again, import, and check before many are made at once.
+
 import { realpath, stat } from "node:fs/promises"
 import { extname, join, posix, win32 } from "node:path"
 import { CHANNEL_UI_RULES } from "../../../contracts/channel.ts"
+import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { assertCan, can, capabilitiesFor, currentChannel } from "../../base/channel.ts"
 import { messageOf, readJson } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { isPathBelow } from "../../base/disk/mcp-paths.ts"
 import { configFile, jobsDir } from "../../base/disk/paths.ts"
+import { codeOf, failure } from "../../base/messages/failure.ts"
 import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
 import { supportedExtensions } from "../../documents/document-text.ts"
 import { decorateCatalogVoice, listSystemVoices, type VoiceRecord } from "../../narration/voice-list.ts"
@@ -23,7 +26,7 @@ import { inferStyle } from "../../scenes/board/registry.ts"
 import { sceneModuleLookup } from "../../scenes/catalog/catalog.ts"
 import { importSceneCodeFiles } from "../../scenes/compile/code-import.ts"
 import type { QueueOptions } from "../../tasks/job-service.ts"
-import { failJob, getJob, type JobRecord, jobPath } from "../../workspace/jobs/job-store.ts"
+import { failJob, getJob, jobPath } from "../../workspace/jobs/job-store.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
 import { validateSettings } from "../../workspace/settings/settings-store.ts"
 
@@ -79,7 +82,7 @@ export async function revealWorkbenchExport(
   return { status: 200, body: { ok: true } }
 }
 
-const isMissing = (error: unknown) => ["ENOENT", "ENOTDIR"].includes((error as NodeJS.ErrnoException).code ?? "")
+const isMissing = (error: unknown) => ["ENOENT", "ENOTDIR"].includes(codeOf(error) ?? "")
 
 export interface ImportSteps {
   create?: typeof createImportedStoryboardJob
@@ -92,7 +95,7 @@ export async function importWorkbenchStoryboard(
   { create = createImportedStoryboardJob, jobScenes }: ImportSteps = {},
 ): Promise<JobRecord> {
   const { storyboard, settings = {} } = input as Fields
-  if (!isRecord(settings)) throw Object.assign(new Error("制作设定需要是对象"), { code: "SETTINGS_INVALID" })
+  if (!isRecord(settings)) throw failure("制作设定需要是对象", { code: "SETTINGS_INVALID" })
   // Anything else is no storyboard: creating the work says what is wrong with it.
   const board = Array.isArray(storyboard?.scenes) ? storyboard : null
   const visualStyle = board && inferStyle(board)

@@ -4,6 +4,7 @@ import { mkdirSync, rmSync } from "node:fs"
 import { link, lstat, mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { codeOf, failure } from "../messages/failure.ts"
 
 // Waits are measured by the steady clock: one that was set, or a machine that slept, must not end them early.
 const RETRY_MS = 25
@@ -165,7 +166,7 @@ export async function withRecoverableFileLock<T>(
       if (left <= 0) {
         const message =
           "视频仍由其他任务占用，或锁持有者无法确认；请等待后重试 / Video is busy or its lock owner cannot be confirmed. Wait and retry."
-        throw Object.assign(new Error(message, { cause: error }), { code: "FILE_LOCK_BUSY" })
+        throw failure(message, { code: "FILE_LOCK_BUSY", cause: error })
       }
       await delay(Math.min(retryMs, left))
     }
@@ -181,9 +182,9 @@ async function refuseLegacyLock(lock: string): Promise<void> {
   }
   const message =
     "发现旧版无持有者记录的写入锁，已保留；请先确认旧任务已结束再检查该锁 / A legacy lock has no owner record and was preserved. Confirm the previous task has ended before inspecting the lock."
-  throw Object.assign(new Error(message), { code: "FILE_LOCK_LEGACY" })
+  throw failure(message, { code: "FILE_LOCK_LEGACY" })
 }
 
 function isCode(error: unknown, code: string): boolean {
-  return (error as NodeJS.ErrnoException | undefined)?.code === code
+  return codeOf(error) === code
 }

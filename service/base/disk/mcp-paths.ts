@@ -1,6 +1,7 @@
 // Paths from agents and users name something inside the workspace, also after every link on the way was followed.
 import { lstat, readdir, realpath, stat } from "node:fs/promises"
 import path from "node:path"
+import { codeOf, failure } from "../messages/failure.ts"
 import { workspaceDir } from "./paths.ts"
 
 export interface InputError extends Error {
@@ -11,7 +12,7 @@ export interface InputError extends Error {
 
 /** Refused input. Its status is for each door to choose. */
 export function inputError(code: string, message: string, field = ""): InputError {
-  return Object.assign(new Error(message), { code, path: field })
+  return failure(message, { code, path: field })
 }
 
 export function isPathInside(base: string, file: string, pathApi: path.PlatformPath = path): boolean {
@@ -105,5 +106,5 @@ export async function workspaceTree(directory: string): Promise<void> {
 }
 
 function isMissing(error: unknown): boolean {
-  return (error as NodeJS.ErrnoException).code === "ENOENT"
+  return codeOf(error) === "ENOENT"
 }

@@ -1,8 +1,9 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
+import { failure } from "./failure.ts"
 import { httpErrorResponse, workbenchResponseBody } from "./route-results.ts"
 
-const thrown = (message: string, fields: object = {}) => Object.assign(new Error(message), fields)
+const thrown = (message: string, fields = {}) => failure(message, fields)
 const GENERIC = "服务暂时无法完成请求，请稍后重试"
 
 test("a success passes unchanged, and so does what a failed body says beside the five fields", () => {

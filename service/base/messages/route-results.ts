@@ -1,5 +1,6 @@
 // What both front doors do with the results and errors of routes, so that every caller sees one answer shape.
 import { environmentFailure } from "./environment-errors.ts"
+import { failure } from "./failure.ts"
 import { ERROR_MESSAGES, errorCodeForMessage } from "./ui-text-codes.ts"
 
 export type RouteResult = {
@@ -18,8 +19,7 @@ export const refuse = (status: number, error: string, code?: unknown): RouteResu
 })
 
 /** The same as an error, for what is found wrong deeper down. */
-export const refusal = (message: string, details: Fields = {}): Error =>
-  Object.assign(new Error(message), { status: 400, ...details })
+export const refusal = (message: string, details: Fields = {}): Error => failure(message, { status: 400, ...details })
 
 /** Codes of refused input: their status, and the one message that belongs to them. */
 export const inputCodes = new Map<unknown, [status: number, message: string]>([

@@ -6,6 +6,7 @@ import { dirname, join } from "node:path"
 import { safeId, WORK_ID_PATTERN } from "../disk/ids.ts"
 import { dataDir } from "../disk/paths.ts"
 import { replaceFileSync } from "../disk/replace-file.ts"
+import { codeOf, failure } from "../messages/failure.ts"
 import { currentProcessOwner, isProcessIdentity, ownerAlive, type ProcessIdentity } from "./process-table.ts"
 
 export interface ProcessEntry extends ProcessIdentity {
@@ -35,7 +36,7 @@ export async function readProcessRecord(id: string): Promise<ProcessRecord | und
   try {
     text = await readFile(processRecordFile(id), "utf8")
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    if (codeOf(error) === "ENOENT") return undefined
     throw error
   }
   try {
@@ -44,7 +45,7 @@ export async function readProcessRecord(id: string): Promise<ProcessRecord | und
     throw new Error("not a process record of this work")
   } catch (cause) {
     const message = `任务 ${id} 的进程登记损坏，已保留原文件，请检查后重试`
-    throw Object.assign(new Error(message, { cause }), { code: "TASK_REGISTRATION_INVALID" })
+    throw failure(message, { code: "TASK_REGISTRATION_INVALID", cause })
   }
 }
 
@@ -105,7 +106,7 @@ export function createWhole(file: string, text: string, temporary = `${file}.${r
     linkSync(temporary, file)
     return true
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "EEXIST") return false
+    if (codeOf(error) === "EEXIST") return false
     throw error
   } finally {
     rmSync(temporary, { force: true })

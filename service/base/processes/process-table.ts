@@ -4,6 +4,7 @@ import { execFile, execFileSync } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { readdir, readFile } from "node:fs/promises"
 import { performance } from "node:perf_hooks"
+import { codeOf } from "../messages/failure.ts"
 
 export interface ProcessIdentity {
   pid: number
@@ -34,7 +35,7 @@ export function isRunning(pid: number): boolean {
   try {
     process.kill(pid, 0)
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "EPERM"
+    return codeOf(error) === "EPERM"
   }
   return process.platform !== "linux" || !/^[ZX]/.test(readStat(pid) ?? "")
 }

@@ -6,6 +6,7 @@ import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { safeId } from "../disk/ids.ts"
 import { dataDir, jobsDir } from "../disk/paths.ts"
+import { codeOf } from "../messages/failure.ts"
 import {
   checkClaim,
   type ProcessEntry,
@@ -70,7 +71,7 @@ export function signalEntry(entry: ProcessEntry, signal: NodeJS.Signals, scanned
     if (process.platform === "win32") execFileSync("taskkill", ["/PID", String(entry.pid), "/T", "/F"])
     else process.kill(entry.group ? -target : target, signal)
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ESRCH" && isRunning(entry.pid)) throw error
+    if (codeOf(error) !== "ESRCH" && isRunning(entry.pid)) throw error
   }
 }
 
@@ -119,7 +120,7 @@ function suspend(pid: number): void {
   try {
     process.kill(pid, "SIGSTOP")
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ESRCH") throw error
+    if (codeOf(error) !== "ESRCH") throw error
   }
 }
 
@@ -152,7 +153,7 @@ async function releaseAbandonedLock(lock: string): Promise<void> {
       await mkdir(lock)
       return await rmdir(lock)
     } catch (error) {
-      const { code } = error as NodeJS.ErrnoException
+      const code = codeOf(error)
       if (code === "ENOENT") return // no such work
       if (code !== "EEXIST") throw error
     }

@@ -4,6 +4,7 @@ import { dirname, join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { withOwnerLock } from "../disk/file-lock.ts"
 import { lockDir } from "../disk/paths.ts"
+import { codeOf } from "../messages/failure.ts"
 import { currentProcessOwner, ownerAlive, type ProcessIdentity } from "./process-tree.ts"
 
 /** Between creating the folder and naming its owner a taker needs a moment. */
@@ -128,5 +129,5 @@ function parseOwner(text: string | undefined): ProcessIdentity | undefined {
 }
 
 function isCode(error: unknown, code: string): boolean {
-  return (error as NodeJS.ErrnoException).code === code
+  return codeOf(error) === code
 }

@@ -1,5 +1,5 @@
 // Following the user's HTML sources. There is no snapshot to renew or to change yet.
-import type { JobRecord } from "../../workspace/jobs/job-store.ts"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { type HtmlPreviewOptions, readHtmlPreview } from "./html-snapshots.ts"
 
 /** The renewed work, or nothing when its sources are as they were. */

@@ -2,11 +2,12 @@
 // video is always a request of its own.
 import { copyFile, lstat, mkdir, readdir, rm, writeFile } from "node:fs/promises"
 import { basename, extname, isAbsolute, join, posix } from "node:path"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { newId, WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
+import { codeOf, failure } from "../../base/messages/failure.ts"
 
 const STATUSES = ["pending", "linked", "done"] as const
 const DESTINATIONS = ["app", "agent", "staging"] as const
@@ -48,7 +49,6 @@ export interface BriefInput {
 
 export type BriefPatch = Partial<Pick<Brief, "title" | "status" | "jobId">> & { options?: Partial<BriefOptions> }
 
-const refusal = (message: string, status = 400) => Object.assign(new Error(message), { status })
 const isGiven = (value: unknown) => value !== undefined && value !== null
 const isText = (value: unknown): value is string => typeof value === "string"
 const isOneOf = (allowed: readonly string[], value: unknown) => allowed.includes(value as string)
@@ -56,7 +56,7 @@ const isOneOf = (allowed: readonly string[], value: unknown) => allowed.includes
 const briefsDir = () => join(workspaceDir(), "briefs")
 
 function briefFolder(id: unknown): string {
-  if (!isText(id) || !WORK_ID_PATTERN.test(id)) throw refusal("无效的简报编号")
+  if (!isText(id) || !WORK_ID_PATTERN.test(id)) throw failure("无效的简报编号", { status: 400 })
   return join(briefsDir(), id)
 }
 
@@ -74,27 +74,27 @@ export function sanitizeBriefName(name: string): string {
 }
 
 export function briefOptions(input: Partial<BriefOptions> = {}): BriefOptions {
-  if (!isRecord(input)) throw refusal("简报选项需要是对象")
+  if (!isRecord(input)) throw failure("简报选项需要是对象", { status: 400 })
   const options = { style: "agent", sound: "agent", language: "auto", duration: "agent", ...input } as BriefOptions
   for (const key of ["style", "sound", "duration"] as const) {
-    if (!isOneOf(CHOICES[key], options[key])) throw refusal(`简报 ${key} 选项无效`)
+    if (!isOneOf(CHOICES[key], options[key])) throw failure(`简报 ${key} 选项无效`, { status: 400 })
   }
   const { style, sound, language, duration, budget } = options
   const isLanguage = language === "auto" || (isText(language) && /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i.test(language))
-  if (!isLanguage) throw refusal("简报语言需要是 auto 或语言码")
-  if (budget !== undefined && !isText(budget)) throw refusal("简报预算需要是文字")
+  if (!isLanguage) throw failure("简报语言需要是 auto 或语言码", { status: 400 })
+  if (budget !== undefined && !isText(budget)) throw failure("简报预算需要是文字", { status: 400 })
   return { style, sound, language, duration, ...(budget && { budget }) }
 }
 
 export async function createBrief(input: BriefInput): Promise<Brief> {
   const { text, file, reference, destination = "agent" } = input
-  if (!isOneOf(DESTINATIONS, destination)) throw refusal("简报去向无效")
-  if (text !== undefined && !isText(text)) throw refusal("简报正文需要是文字")
-  if (input.title !== undefined && !isText(input.title)) throw refusal("简报标题需要是文字")
+  if (!isOneOf(DESTINATIONS, destination)) throw failure("简报去向无效", { status: 400 })
+  if (text !== undefined && !isText(text)) throw failure("简报正文需要是文字", { status: 400 })
+  if (input.title !== undefined && !isText(input.title)) throw failure("简报标题需要是文字", { status: 400 })
   const title = input.title?.trim()
   const options = briefOptions(input.options)
-  if (isGiven(reference) && !isReference(reference)) throw refusal("参考编号或标题无效")
-  if (!file && !text?.trim()) throw refusal("请选择文档或填写视频想法")
+  if (isGiven(reference) && !isReference(reference)) throw failure("参考编号或标题无效", { status: 400 })
+  if (!file && !text?.trim()) throw failure("请选择文档或填写视频想法", { status: 400 })
   const name = file ? await checkDocument(file) : "source.txt"
 
   const id = newId()
@@ -130,17 +130,17 @@ function isReference(reference: unknown): boolean {
 
 /** Answers the name of the copy. */
 async function checkDocument({ path, originalName }: NonNullable<BriefInput["file"]>): Promise<string> {
-  if (!isText(path) || !isAbsolute(path)) throw refusal("源文档需要是绝对路径")
-  if (originalName !== undefined && !isText(originalName)) throw refusal("源文件名无效")
+  if (!isText(path) || !isAbsolute(path)) throw failure("源文档需要是绝对路径", { status: 400 })
+  if (originalName !== undefined && !isText(originalName)) throw failure("源文件名无效", { status: 400 })
   const name = sanitizeBriefName(originalName || basename(path))
   const { supportedExtensions } = await import("../../documents/document-text.ts")
   if (![...supportedExtensions].includes(extname(name).toLowerCase())) {
-    throw refusal("支持 PDF、Word（docx）、Markdown、TXT 和 HTML 文档")
+    throw failure("支持 PDF、Word（docx）、Markdown、TXT 和 HTML 文档", { status: 400 })
   }
   const found = await lstat(path).catch(error => {
-    throw ["ENOENT", "ENOTDIR"].includes(error.code) ? refusal("源文档不存在", 404) : error
+    throw ["ENOENT", "ENOTDIR"].includes(error.code) ? failure("源文档不存在", { status: 404 }) : error
   })
-  if (!found.isFile()) throw refusal("源文档需要是普通文件")
+  if (!found.isFile()) throw failure("源文档需要是普通文件", { status: 400 })
   return name
 }
 
@@ -177,10 +177,11 @@ export async function getBrief(id: string): Promise<Brief> {
   const folder = briefFolder(id)
   try {
     const isFolder = (await lstat(folder)).isDirectory()
-    if (!isFolder || (await lstat(recordFile(folder))).isSymbolicLink()) throw refusal("简报目录或文件无效")
+    if (!isFolder || (await lstat(recordFile(folder))).isSymbolicLink())
+      throw failure("简报目录或文件无效", { status: 400 })
     return await readJson(recordFile(folder))
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") throw refusal("找不到这份任务简报", 404)
+    if (codeOf(error) === "ENOENT") throw failure("找不到这份任务简报", { status: 404 })
     throw error
   }
 }
@@ -219,13 +220,14 @@ async function withBrief<T>(id: string, action: (brief: Brief, folder: string) =
 
 export async function updateBrief(id: string, patch: BriefPatch): Promise<Brief> {
   const isAllowed = (key: string) => isOneOf(["title", "status", "options", "jobId"], key)
-  if (!isRecord(patch) || !Object.keys(patch).every(isAllowed)) throw refusal("简报更新字段无效")
+  if (!isRecord(patch) || !Object.keys(patch).every(isAllowed)) throw failure("简报更新字段无效", { status: 400 })
   return withBrief(id, async (brief, folder) => {
     const { title, options, status, jobId } = patch
-    if (title !== undefined && !isText(title)) throw refusal("简报标题需要是文字")
-    if (options !== undefined && !isRecord(options)) throw refusal("简报选项需要是对象")
-    if (status !== undefined && !isOneOf(STATUSES, status)) throw refusal("简报状态无效")
-    if (jobId !== undefined && !(isText(jobId) && WORK_ID_PATTERN.test(jobId))) throw refusal("关联作品编号无效")
+    if (title !== undefined && !isText(title)) throw failure("简报标题需要是文字", { status: 400 })
+    if (options !== undefined && !isRecord(options)) throw failure("简报选项需要是对象", { status: 400 })
+    if (status !== undefined && !isOneOf(STATUSES, status)) throw failure("简报状态无效", { status: 400 })
+    if (jobId !== undefined && !(isText(jobId) && WORK_ID_PATTERN.test(jobId)))
+      throw failure("关联作品编号无效", { status: 400 })
     const changed: Brief = {
       ...brief,
       title: title?.trim() || brief.title,

@@ -1,13 +1,15 @@
 // Every new work starts here, whichever door its document came through.
+
 import { randomBytes } from "node:crypto"
 import { copyFile, mkdir, rm, writeFile } from "node:fs/promises"
 import { basename, extname, join } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { newId } from "../../base/disk/ids.ts"
 import { resolveJobInput, uploadsDir } from "../../base/disk/paths.ts"
 import { currentProcessOwner } from "../../base/processes/process-tree.ts"
-import { type JobRecord, jobPath, patchJob, readStoredJob } from "../../workspace/jobs/job-store.ts"
+import { jobPath, patchJob, readStoredJob } from "../../workspace/jobs/job-store.ts"
 import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
 
 type Settings = Partial<VideoSettings>
@@ -23,7 +25,7 @@ export interface CreationSteps {
   renderBoard(board: Board, settings: Settings): Promise<{ board: any; settings: any }>
   resolveBoardAssets(board: any, settings: any, id: string): Promise<unknown>
   recommendMusic(settings: VideoSettings, board: Board): Promise<unknown>
-  assignOutroStyle(settings: VideoSettings): Promise<unknown>
+  assignOutroStyle(settings: VideoSettings): Promise<JobRecord["outroStyleAssigned"]>
 }
 
 const INSTALLED: CreationSteps = {

@@ -45,7 +45,7 @@ const outside = {
 }
 
 test("a storyboard becomes a work in its own style, with what its quotes rest on", async () => {
-  const codeWarnings = [{ code: "CODE_MODULE_SHADOWS_TEMPLATE" }]
+  const codeWarnings = [{ code: "CODE_MODULE_SHADOWS_TEMPLATE", message: "A module has the name of a template" }]
   const settings = { visualStyle: "motion" }
   const job: any = await createImportedStoryboardJob({ storyboard: cards, settings, codeWarnings }, outside)
   assert.equal(job.settings.visualStyle, "classic")

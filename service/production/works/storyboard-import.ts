@@ -1,14 +1,17 @@
 // A storyboard that was written elsewhere becomes a new work: one way in for the workbench, agents and the command line.
+
 import { randomUUID } from "node:crypto"
 import { mkdir, readdir, rm, writeFile } from "node:fs/promises"
 import { basename, join } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
+import type { ReportWarning } from "../../../contracts/job-reports.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { uploadsDir, workspaceDir } from "../../base/disk/paths.ts"
 import { inferStyle, migrateStoryboard } from "../../scenes/board/registry.ts"
 import { type PreparedStoryboard, prepareStoryboard } from "../../scenes/board/storyboard-check.ts"
-import { type JobRecord, patchJob } from "../../workspace/jobs/job-store.ts"
+import { patchJob } from "../../workspace/jobs/job-store.ts"
 import { getMusicLibrary, resolveMusicSelection } from "../../workspace/settings/music-choice.ts"
 import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
 import { resolveTemplateSettings } from "../../workspace/settings/topic-templates.ts"
@@ -22,7 +25,7 @@ export type StoryboardImport = {
   sourceText?: string
   settings?: Fields
   /** What was found in the scene code that comes with the storyboard. */
-  codeWarnings?: readonly object[]
+  codeWarnings?: readonly ReportWarning[]
   /** Hidden works take no turn in the rotation of outro styles. */
   rotateOutro?: boolean
 }

@@ -1,15 +1,18 @@
 // Stores an edited storyboard in its work. The picture stays as it is until the next compile.
+
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { remapRangeThemeSentences } from "../../../contracts/range-themes.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
+import { codeOf, failure } from "../../base/messages/failure.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
 import { migrateStoryboard, renderBoard } from "../../scenes/board/registry.ts"
 import { prepareStoryboard } from "../../scenes/board/storyboard-check.ts"
-import { getJob, type JobRecord, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
+import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import { recommendMusic } from "../../workspace/settings/music-choice.ts"
 import { validateSettings } from "../../workspace/settings/settings-store.ts"
 import { snapshotJobVersion } from "../../workspace/versions/versions.ts"
@@ -23,7 +26,7 @@ type Fields = Record<string, any>
 export async function saveStoryboard(id: string, board: unknown, settingsPatch: Fields = {}): Promise<JobRecord> {
   const job = await getJob(id)
   if (isBusy()) {
-    throw Object.assign(new Error("视频生成中，请完成后再保存分镜"), { status: 409, code: "TASK_BUSY" })
+    throw failure("视频生成中，请完成后再保存分镜", { status: 409, code: "TASK_BUSY" })
   }
   const folder = jobPath(id)
   const source = await readFile(join(folder, "source.txt"), "utf8")
@@ -40,11 +43,11 @@ export async function saveStoryboard(id: string, board: unknown, settingsPatch: 
   await snapshotJobVersion(id, { baselineOnly: true }).catch(error => console.warn("改前版本未保存：", error))
   await writeJson(join(folder, "storyboard.json"), prepared.board)
   // The storyboard is stored by now: sources that cannot be read must not keep its settings from following.
-  const { state, failure } = await captureSources({ ...job, settings })
+  const { state, failure: unread } = await captureSources({ ...job, settings })
   const settingsNotices = [...new Set([...(job.settingsNotices ?? []), ...notices])]
   return patchJob(id, {
     settings,
-    ...((state || failure !== undefined) && { contentVersion: state?.fingerprint ?? null }),
+    ...((state || unread !== undefined) && { contentVersion: state?.fingerprint ?? null }),
     beforeRef: null,
     ...(notices.length && { settingsNotices }),
     musicRecommendation: recommendMusic(settings, prepared.board),
@@ -100,7 +103,7 @@ async function compiledScenes(folder: string) {
   try {
     return (await readJson(join(folder, "timeline.json"))).scenes
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
+    if (codeOf(error) === "ENOENT") return []
     throw error
   }
 }

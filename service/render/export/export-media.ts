@@ -7,6 +7,7 @@ import { contentLength } from "../../../contracts/film-length.ts"
 import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { appDir } from "../../base/disk/paths.ts"
+import { failure } from "../../base/messages/failure.ts"
 import type { renderMedia } from "../renderer/electron-renderer.ts"
 import { resolveRenderPaths } from "../renderer/render-paths.ts"
 import {
@@ -104,8 +105,7 @@ async function assertJoinable(
   throw new Error("独立片尾与正文编码参数集（SPS/PPS）或帧数不一致，无法无损拼接")
 }
 
-export const outroUnavailable = (message: string) =>
-  Object.assign(new Error(message), { code: "OUTRO_RENDER_UNAVAILABLE" })
+export const outroUnavailable = (message: string) => failure(message, { code: "OUTRO_RENDER_UNAVAILABLE" })
 
 /** Sends every media command to the renderer's own FFmpeg, which has the encoders for films. */
 export function compositorEnv(env: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {

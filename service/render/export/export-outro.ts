@@ -5,6 +5,7 @@ import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { BRAND_OUTRO_ID } from "../../../contracts/transition-declarations.ts"
 import type { CompiledTimeline } from "../../../contracts/transitions.ts"
+import { failure } from "../../base/messages/failure.ts"
 
 type Fields = Record<string, unknown>
 
@@ -78,7 +79,7 @@ export function assertExportOutroHardCut({ brandOutro, timeline, scenes }: Video
   const isCutHard = window?.start === content && window.visibleStart === content
   if (isCutHard && !touchesOutro(timeline, scenes.length - 1)) return
   const message = "品牌片尾必须单独硬切导出；请在混音前调用 forceExportOutroHardCut"
-  throw Object.assign(new Error(message), { code: "OUTRO_ISOLATION_REQUIRED" })
+  throw failure(message, { code: "OUTRO_ISOLATION_REQUIRED" })
 }
 
 /** The film's body: as long as the whole film, past its content only the background. */

@@ -6,6 +6,7 @@ import { dirname, join } from "node:path"
 import { type BundleOptions, type BundleResult, bundle } from "../../../engine/bundle/index.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isPackagedApp, unpackedPath } from "../../base/disk/paths.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 
 /** Everything that the render page is made of, packages aside. */
 export const BUNDLE_ROOTS = [
@@ -90,7 +91,7 @@ export async function prebundleStatus({
   try {
     stored = JSON.parse(await readFile(join(prebuilt, PREBUNDLE_MANIFEST), "utf8"))
   } catch (error) {
-    return miss((error as NodeJS.ErrnoException).code === "ENOENT" ? "missing" : "invalid manifest")
+    return miss(codeOf(error) === "ENOENT" ? "missing" : "invalid manifest")
   }
   try {
     const { hash, files } = await sourceManifest(root)

@@ -1,4 +1,6 @@
 // One headless browser for a whole smoke test, lent to one scene at a time, one new page each.
+
+import { failure } from "../../base/messages/failure.ts"
 import { openRendererBrowser, type RenderBrowser, type RenderSessionOptions } from "../renderer/electron-renderer.ts"
 
 type Page = Awaited<ReturnType<RenderBrowser["newPage"]>>
@@ -68,7 +70,7 @@ function lend(shared: RenderBrowser, healthy: () => Promise<boolean>, discard: (
       await within(CLOSE_MS, Promise.all([page.close(), page.closed]))
     } catch (cause) {
       if (await healthy()) {
-        throw Object.assign(new Error("检查页无法关闭", { cause }), { code: "SCENE_SMOKE_PAGE_CLOSE_FAILED" })
+        throw failure("检查页无法关闭", { code: "SCENE_SMOKE_PAGE_CLOSE_FAILED", cause })
       }
       await discard()
     }

@@ -1,7 +1,9 @@
 // Shows one second of a work as the very frame that its film has there.
+
 import { randomUUID } from "node:crypto"
 import { mkdir, realpath } from "node:fs/promises"
 import { join, relative, resolve, sep } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { frameAt } from "../../../contracts/note-time.ts"
 import { previewOutroRender } from "../../../contracts/outro-choice.ts"
 import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
@@ -13,7 +15,6 @@ import { safeId } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { appDir, publicDir, workspaceDir } from "../../base/disk/paths.ts"
-import type { JobRecord } from "../../workspace/jobs/job-store.ts"
 import { withJobOutroStyle } from "../export/outro-style.ts"
 import { renderStill, selectComposition } from "../renderer/electron-renderer.ts"
 import { previewBundle } from "../renderer/preview-bundle.ts"
@@ -88,7 +89,7 @@ export async function previewJobAt({
   // An HTML work may have no index.
   const place = isHtml ? await locateJob(jobId, atSeconds).catch(() => null) : null
   if (place?.located.outOfRange && !captureFrame) {
-    throw timeError(`atSeconds 须在 0～${job?.sourceHtml.durationSeconds} 秒之间`)
+    throw timeError(`atSeconds 须在 0～${job?.sourceHtml?.durationSeconds} 秒之间`)
   }
 
   const moment = { jobId, atSeconds, dir }
@@ -100,7 +101,7 @@ export async function previewJobAt({
   }
   if (opened && opened.kind !== "external-remotion") {
     const isVideo = opened.kind === "video-file"
-    const video = isVideo ? job?.sourceVideo?.path : join(dir, "preview.mp4")
+    const video = isVideo ? job!.sourceVideo!.path : join(dir, "preview.mp4")
     const framePath = await grabOpened(video, job, moment)
     const frameSource = isVideo ? "source-video" : "preview.mp4"
     const rest = { framePath, diagnostics: [], elapsedMs: elapsedMs() }
@@ -155,7 +156,7 @@ export async function previewOpenJobAt(job: Job, { jobId, atSeconds, dir }: Mome
   const sourceDir = sourceHtml?.root ?? externalSource?.dir ?? external?.sourceDir
   const inspected = externalInspection?.entry
   const entry = sourceHtml?.entry ?? external?.entry ?? inspected?.rootSource ?? inspected?.file
-  const page = /\.html?$/i.test(sourceHtml?.path ?? "") ? sourceHtml.path : undefined
+  const page = /\.html?$/i.test(sourceHtml?.path ?? "") ? sourceHtml?.path : undefined
   const sourceFile = sourceVideo?.path ?? (sourceDir && entry ? resolve(sourceDir, entry) : page)
   const composition = externalSource?.composition ?? external?.composition
   return {

@@ -17,6 +17,7 @@ import type {
 } from "../../../contracts/timeline-index.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
+import { codeOf, failure } from "../../base/messages/failure.ts"
 import { templateFor } from "../../scenes/board/template-alias.ts"
 import { sceneCodeSentences } from "../../scenes/compile/scene-projection.ts"
 
@@ -201,9 +202,9 @@ async function readCompiledProject(folder: string): Promise<VideoProject> {
   try {
     return await readJson(join(folder, "project.json"))
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error
+    if (codeOf(error) !== "ENOENT") throw error
     const message = "这个任务还没有可播放的画面，先 make_video({jobId, compileOnly:true})"
-    throw Object.assign(new Error(message), { code: "PROJECT_MISSING", status: 404 })
+    throw failure(message, { code: "PROJECT_MISSING", status: 404 })
   }
 }
 

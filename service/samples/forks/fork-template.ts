@@ -1,7 +1,7 @@
 // Copies of built-in and of workspace templates, each with a U number of its own.
 import { copyFile, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { inputError, workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import type { BuiltinTemplate } from "../../scenes/catalog/catalog.ts"

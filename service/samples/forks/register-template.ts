@@ -2,7 +2,7 @@
 import { readdir, readFile, realpath, stat } from "node:fs/promises"
 import { join, posix, relative, sep } from "node:path"
 import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/storyboard.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { inputError, workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import {

@@ -1,7 +1,8 @@
 // The one gate through which storyboards enter the system: boards of earlier versions, and the editor's view of a board,
 // become boards of the current contract.
 import { CLIP_COMPONENTS, CONTRACT_VERSION, componentIds } from "../../../contracts/storyboard.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
+import { failure } from "../../base/messages/failure.ts"
 import { FALLBACK_VISUAL } from "./template-alias.ts"
 
 type Fields = Record<string, any>
@@ -228,5 +229,5 @@ function removedCapability({ id, capability }: Fields): Error {
 
 function refusal(code: string, path: string, message: string, hint = DEFAULT_HINT): Error {
   const errors = [{ sceneId: null, path, code, message, hint }]
-  return Object.assign(new Error(message), { code, path, errors, status: 400 })
+  return failure(message, { code, path, errors, status: 400 })
 }

@@ -2,7 +2,7 @@
 // What falls below them fails a check or is only a reminder, as the table's rules say.
 import { readFile, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { type FloorGroup, perceptualConfig, type Tier } from "./floors-table.ts"
 
 export type FloorDiagnostic = {

@@ -1,7 +1,7 @@
 // What a sample's making notes tell its viewers, in one language. The makers' own evidence is never part of it.
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { appDir } from "../../base/disk/paths.ts"
 
 export const HOW_MADE_STEPS = ["storyboard", "code", "voice", "music", "visuals", "edit"]

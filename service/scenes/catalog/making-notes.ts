@@ -1,7 +1,7 @@
 // How samples and templates were made: the files behind their prompts and how-made views.
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { type PromptTexts, promptLocale } from "./catalog-language.ts"

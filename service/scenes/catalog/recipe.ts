@@ -3,6 +3,7 @@ import { readFileSync, realpathSync, statSync } from "node:fs"
 import path from "node:path"
 import { inputError, isPathBelow } from "../../base/disk/mcp-paths.ts"
 import { appDir } from "../../base/disk/paths.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { recipeFields, safeRelativePath } from "./catalogue-file.ts"
 
 export type RecipeSection = { title: string; body: string }
@@ -45,7 +46,7 @@ function englishFile(recipe: string, root: string): string | null {
   try {
     return sampleSourcePath(path.posix.join(path.posix.dirname(recipe), "recipe.en.md"), root)
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return null
+    if (codeOf(error) === "ENOENT") return null
     throw error
   }
 }

@@ -1,7 +1,7 @@
 // A sample's languages. The primary one is complete; every other one is a small file that says only what differs.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { appDir } from "../../base/disk/paths.ts"
 
 type Fields = Record<string, any>

@@ -1,10 +1,11 @@
 // The workspace's own templates and their U numbers.
 import { mkdir, readFile } from "node:fs/promises"
 import { dirname } from "node:path"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 
 export type TemplateOrigin = { kind: string; no?: string; id?: string }
 
@@ -44,7 +45,7 @@ async function readRegistryFile(file: string): Promise<TemplateRegistry> {
   try {
     registry = JSON.parse(await readFile(file, "utf8"))
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return { version: 1, lastNo: 0, templates: [] }
+    if (codeOf(error) === "ENOENT") return { version: 1, lastNo: 0, templates: [] }
     throw unreadable()
   }
   if (!isRecord(registry) || !Array.isArray(registry.templates)) {

@@ -1,6 +1,6 @@
 // The rules of one declared scene parameter: whether a value agrees with it, and whether it is a valid declaration.
 import type { ParamSpec } from "../../../contracts/scene-code.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 
 /** For the author of a scene, in Chinese. */
 export type ParamIssue = [code: string, problem: string, advice: string]

@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs"
 import { builtinModules } from "node:module"
 import { join } from "node:path"
 import { HOST_LIBRARIES, PENDING_HOST_LIBRARIES } from "../../../contracts/host-libraries.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 
 export type ImportVerdict = { message: string; hint: string } | null
 

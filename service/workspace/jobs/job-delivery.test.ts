@@ -67,7 +67,7 @@ test("the latest report of a player is current only for the present, sound pictu
   const view = { ...latest, requestId: "new", seekPrecision: "frame", current: true }
   assert.deepEqual(readPresentation(job), view)
   assert.equal(readPresentation({ ...job, compilationToken: "t2" }).current, false)
-  const warned = { ...job, refreshWarning: { code: "EXTERNAL_REBUILD_FAILED" } }
+  const warned = { ...job, refreshWarning: { code: "EXTERNAL_REBUILD_FAILED", message: "The build failed" } }
   assert.deepEqual(readPresentation(warned), { ...view, state: "stale", current: false })
 })
 

@@ -1,10 +1,12 @@
 // Whether the user has seen the picture that a work has now. These are facts beside the work's record: failing to write
 // one never stops a player.
+
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { replaceFileSync } from "../../base/disk/replace-file.ts"
-import { type JobRecord, jobPath } from "./job-store.ts"
+import { jobPath } from "./job-store.ts"
 import {
   type ContentRevision,
   type PresentationRecord,

@@ -1,14 +1,20 @@
 // Which source a work stands for. The answer depends on who asks: every purpose is named here, none widened elsewhere.
+
 import { readdir, realpath } from "node:fs/promises"
 import { isAbsolute, join } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { readJson } from "../../base/common.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
-import type { JobRecord } from "./job-store.ts"
 
 export type SourcePurpose = "registered" | "preview" | "preview-identity" | "receipt"
 
-type SourceFields = Partial<JobRecord>
+interface SourceFields {
+  hidden?: boolean
+  externalSource?: { kind?: string; dir?: string; source?: string; mode?: string }
+  sourceHtml?: { path?: string; root?: string; entry?: string; mode?: string }
+  sourceVideo?: { path: string }
+}
 
 /** The paths a work may be known by, in order of preference. A path may be absent. */
 export function jobSourceCandidates(

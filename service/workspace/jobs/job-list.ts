@@ -2,9 +2,11 @@ import { type Dirent, existsSync, readFileSync, type Stats } from "node:fs"
 import { mkdir, readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { setImmediate } from "node:timers/promises"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
 import { rememberFiles } from "../../base/disk/remembered-file.ts"
-import { corrected, currentView, type JobRecord, parseRecord, recordFile } from "./job-record.ts"
+import { codeOf } from "../../base/messages/failure.ts"
+import { corrected, currentView, parseRecord, recordFile } from "./job-record.ts"
 
 const READS_AT_ONCE = 32
 const READING_TURN_MS = 10
@@ -101,7 +103,7 @@ async function statFolder(id: string): Promise<Stats | undefined> {
   try {
     return await stat(join(jobsDir(), id))
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined
+    if (codeOf(error) === "ENOENT") return undefined
     throw error
   }
 }

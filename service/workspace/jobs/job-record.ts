@@ -1,37 +1,18 @@
 // A work is a folder, and its job.json the one truth about its state. Every read goes to the disk: any number of
 // processes share these records, and nothing but the disk tells them apart from yesterday's.
+
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import type { JobRecord, JobStatus } from "../../../contracts/job.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { jobsDir, resolveJobInput } from "../../base/disk/paths.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
+import { codeOf, failure } from "../../base/messages/failure.ts"
 import { CONNECTION_INTERRUPTED_NOTE, RESTART_WORK_LABEL } from "../../base/messages/work-status.ts"
-import { ownerAlive, type ProcessIdentity, readProcessRecord } from "../../base/processes/process-tree.ts"
+import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
 import { normalizeVoiceSettings, REMOVED_VOICE_NOTICE } from "../settings/voice-settings.ts"
-
-export type JobStatus =
-  "queued" | "running" | "storyboard" | "compiled" | "done" | "error" | "cancelled" | "interrupted"
-
-/** What every work has. Later steps add fields of their own. */
-export interface JobRecord {
-  schemaVersion?: number
-  id: string
-  title: string
-  originalName: string
-  inputFile: string
-  settings: VideoSettings
-  processingOwner?: ProcessIdentity
-  status: JobStatus
-  stage: string
-  stageKey: string | null
-  createdAt: string
-  updatedAt: string
-  progress: number
-  [field: string]: any
-}
 
 export const jobPath = (id: string) => join(jobsDir(), safeId(id))
 export const recordFile = (id: string) => join(jobPath(id), "job.json")
@@ -46,15 +27,15 @@ export async function readRecord(id: string): Promise<JobRecord> {
   try {
     return parseRecord(await readFile(recordFile(id), "utf8"))
   } catch (cause) {
-    if ((cause as NodeJS.ErrnoException).code !== "ENOENT") throw cause
-    throw Object.assign(new Error("作品不存在", { cause }), { code: "JOB_NOT_FOUND", status: 404 })
+    if (codeOf(cause) !== "ENOENT") throw cause
+    throw failure("作品不存在", { code: "JOB_NOT_FOUND", status: 404, cause })
   }
 }
 
 export function parseRecord(text: string): JobRecord {
-  const job = JSON.parse(text)
+  const job: JobRecord = JSON.parse(text)
   if (!isRecord(job)) throw new Error("任务记录格式无效")
-  return job as JobRecord
+  return job
 }
 
 /** Raw messages of local programs never reach a page, and a voice that no longer exists is replaced. */

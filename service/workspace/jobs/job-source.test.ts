@@ -3,8 +3,8 @@ import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync 
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { captureJobSource, checkJobSource, loadCodeDirInput } from "./job-source.ts"
-import type { JobRecord } from "./job-store.ts"
 
 const root = mkdtempSync(join(tmpdir(), "sorvane-source-"))
 process.env.PXN_WORKSPACE = root

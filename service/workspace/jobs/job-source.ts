@@ -1,18 +1,14 @@
 // Agents may keep the inputs of a work in a folder of their own. The work builds from its copy of them; what the copy
 // was taken from is remembered, so that a folder which has moved on since is noticed.
+
 import { readdir, readFile, realpath } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
+import type { JobRecord, SourceSnapshot } from "../../../contracts/job.ts"
 import { contentFingerprint } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
-import { type JobRecord, jobPath } from "./job-store.ts"
-
-export interface SourceSnapshot {
-  version: 1
-  /** Content hash of every input by its name. */
-  files: Record<string, string>
-}
+import { jobPath } from "./job-store.ts"
 
 export interface JobSource {
   codeDir: string

@@ -1,5 +1,7 @@
 // Changes of works' records. Reading them is the matter of the two modules below.
+
 import { join } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
@@ -7,10 +9,10 @@ import { rendererCrashFailure, stageKeyForText, stageParamsForText } from "../..
 import { currentProcessOwner } from "../../base/processes/process-tree.ts"
 import { processingOwnerAlive } from "../../base/processes/processing-lock.ts"
 import { listJobs } from "./job-list.ts"
-import { corrected, getJob, isActive, type JobRecord, jobPath, readRecord, recordFile } from "./job-record.ts"
+import { corrected, getJob, isActive, jobPath, readRecord, recordFile } from "./job-record.ts"
 
 export { listJobs } from "./job-list.ts"
-export { getJob, type JobRecord, type JobStatus, jobPath, readStoredJob } from "./job-record.ts"
+export { getJob, jobPath, readStoredJob } from "./job-record.ts"
 
 /**
  * The one way to change a work's record. `change` gets it as stored and answers the new one, or null to leave it. It

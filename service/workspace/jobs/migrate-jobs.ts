@@ -1,11 +1,12 @@
 // Works of the first record format hold their document as an absolute path, which breaks when the workspace moves.
+
 import { constants } from "node:fs"
 import { copyFile, readdir } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { jobsDir, resolveJobInput } from "../../base/disk/paths.ts"
-import type { JobRecord } from "./job-store.ts"
 
 export interface MigrationSummary {
   dryRun: boolean

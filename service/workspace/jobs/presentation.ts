@@ -4,6 +4,7 @@ import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import { replaceFileSync } from "../../base/disk/replace-file.ts"
+import { failure } from "../../base/messages/failure.ts"
 
 export const OPEN_PROTOCOL = "0.1"
 export const PRESENTATION_FILE = "presentation.json"
@@ -88,7 +89,7 @@ export function normalizePresentationReport(query: Record<string, unknown> = {})
 const isEmpty = (value: unknown) => value === undefined || value === null || value === ""
 
 function refusal(message: string): Error {
-  return Object.assign(new Error(message), { status: 400, code: "PRESENTATION_REPORT_INVALID" })
+  return failure(message, { status: 400, code: "PRESENTATION_REPORT_INVALID" })
 }
 
 function oneOf<T extends string>(allowed: readonly T[], value: unknown, message: string): T {

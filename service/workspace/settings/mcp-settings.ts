@@ -1,5 +1,5 @@
 import { ASPECT_SIZES } from "../../../contracts/settings.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 
 const SIZES: Record<string, readonly [width: number, height: number]> = ASPECT_SIZES
 

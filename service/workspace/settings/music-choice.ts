@@ -3,6 +3,7 @@ import { join } from "node:path"
 import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import { localAsset } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { BRAND_OUTRO_CONFIG } from "../../base/outro-config.ts"
 
 export interface MusicTrack {
@@ -19,7 +20,7 @@ export function getMusicLibrary(): MusicTrack[] {
   try {
     return JSON.parse(readFileSync(join(libraryDir(), "index.json"), "utf8")).tracks
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return []
+    if (codeOf(error) === "ENOENT") return []
     throw error
   }
 }
@@ -69,7 +70,7 @@ function readOutroSounds(folder: string): OutroSoundIndex {
   try {
     return JSON.parse(readFileSync(join(folder, "index.json"), "utf8"))
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return { license: "", licenseNote: "", styles: {} }
+    if (codeOf(error) === "ENOENT") return { license: "", licenseNote: "", styles: {} }
     throw error
   }
 }

@@ -4,10 +4,11 @@ import { mkdir, readFile, rename } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import * as z from "zod"
 import { settingsSchema, type VideoSettings } from "../../../contracts/settings.ts"
-import { isRecord } from "../../../contracts/transition-declarations.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { appDir, configFile, settingsFile } from "../../base/disk/paths.ts"
+import { failure } from "../../base/messages/failure.ts"
 import { resolveLlmSettings } from "./llm-settings.ts"
 import { resolveMusicSelection } from "./music-choice.ts"
 import { reusableDefaults } from "./topic-templates.ts"
@@ -62,7 +63,7 @@ async function readSaved(): Promise<{ settings?: Partial<VideoSettings>; isDamag
 export async function updateSettings(change: Record<string, unknown>): Promise<VideoSettings> {
   if (!isRecord(change)) return validateSettings(change)
   if (Object.hasOwn(change, "reviewConfigured") && typeof change.reviewConfigured !== "boolean") {
-    throw Object.assign(new Error("审片选择记录须为布尔值"), { status: 400 })
+    throw failure("审片选择记录须为布尔值", { status: 400 })
   }
   const merged = async () => validateSettings(reusableDefaults(merge(await getSettings(), change)))
   // Checked before anything is created; read again inside the lock, so that two saves of different keys both stay.
@@ -138,15 +139,15 @@ function checkLlm(settings: VideoSettings): void {
   if (!llm) return
   const { provider, baseUrl, model } = resolveLlmSettings(settings)
   if (llm.preset && llm.provider && llm.provider !== "openai-compatible") {
-    throw Object.assign(new Error("云端预设需要 openai-compatible Provider"), { status: 400 })
+    throw failure("云端预设需要 openai-compatible Provider", { status: 400 })
   }
   if (provider === "openai-compatible" && !(baseUrl && model)) {
-    throw Object.assign(new Error("openai-compatible 需要填写 model 和 baseUrl"), { status: 400 })
+    throw failure("openai-compatible 需要填写 model 和 baseUrl", { status: 400 })
   }
 }
 
 function invalid(message: string, details: Record<string, unknown>): Error {
-  return Object.assign(new Error(message), { code: "SETTINGS_INVALID", status: 400, ...details })
+  return failure(message, { code: "SETTINGS_INVALID", status: 400, ...details })
 }
 
 function withoutNulls(value: Record<string, unknown>): Record<string, unknown> {

@@ -1,6 +1,7 @@
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { templatesDir } from "../../base/disk/paths.ts"
+import { codeOf, failure } from "../../base/messages/failure.ts"
 
 type Settings = Record<string, any>
 
@@ -32,11 +33,11 @@ export async function listTemplates(folder = templatesDir()): Promise<Settings[]
 }
 
 async function readTemplate(id: unknown): Promise<Settings> {
-  const missing = Object.assign(new Error(`模板不存在：${id}，请选择当前模板`), { status: 400 })
+  const missing = failure(`模板不存在：${id}，请选择当前模板`, { status: 400 })
   if (typeof id !== "string" || !/^[a-z][a-z0-9-]{0,49}$/.test(id)) throw missing
   try {
     return JSON.parse(await readFile(join(templatesDir(), `${id}.json`), "utf8"))
   } catch (error) {
-    throw (error as NodeJS.ErrnoException).code === "ENOENT" ? missing : error
+    throw codeOf(error) === "ENOENT" ? missing : error
   }
 }

@@ -1,8 +1,11 @@
 // Copies of a work's picture from before an agent's change: what the comparison of before and after shows.
+
 import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises"
 import { join } from "node:path"
+import type { AgentComparison } from "../../../contracts/job.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
+import { codeOf, failure } from "../../base/messages/failure.ts"
 import { jobPath } from "../jobs/job-store.ts"
 
 export const REF = /^[a-f0-9]{16}$/
@@ -10,7 +13,7 @@ export const KEEP_VERSIONS = 12
 
 export const projectRef = (text: string): string => sha256(text).slice(0, 16)
 
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === "ENOENT"
+const isMissing = (error: unknown) => codeOf(error) === "ENOENT"
 
 /** Keeps the work's present picture; null when it has none. */
 export async function snapshotProject(jobId: string): Promise<string | null> {
@@ -54,23 +57,15 @@ async function prune(folder: string, current: string): Promise<void> {
 
 export async function readProjectVersion(jobId: string, ref: unknown): Promise<any> {
   if (typeof ref !== "string" || !REF.test(ref)) {
-    throw Object.assign(new Error("改前版本编号无效"), { code: "VERSION_INVALID", status: 400 })
+    throw failure("改前版本编号无效", { code: "VERSION_INVALID", status: 400 })
   }
   try {
     return JSON.parse(await readFile(join(jobPath(jobId), "versions", `${ref}.json`), "utf8"))
   } catch (error) {
     if (!isMissing(error)) throw error
     const message = "改前版本已清理，只能看当前画面"
-    throw Object.assign(new Error(message, { cause: error }), { code: "VERSION_MISSING", status: 404 })
+    throw failure(message, { code: "VERSION_MISSING", status: 404, cause: error })
   }
-}
-
-export interface AgentComparison {
-  ref: string
-  source: "agent"
-  /** The compile that made the new picture. */
-  changeId: string
-  at: string
 }
 
 export interface ComparedCompile {

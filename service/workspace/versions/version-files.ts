@@ -2,16 +2,15 @@
 import { randomUUID } from "node:crypto"
 import { lstat, mkdir, readdir, readFile, rename, rm, rmdir, unlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { codeOf, failure } from "../../base/messages/failure.ts"
 
 const SKIPPED = new Set(["node_modules", ".git", ".DS_Store"])
 
 /** A work's sources: paths in its folder to the base64 of the bytes. */
 export type SourceFiles = Record<string, string>
 
-export const refusal = (code: string, status: number, message: string): Error =>
-  Object.assign(new Error(message), { code, status })
-export const invalid = (message: string) => refusal("VERSION_INVALID", 400, message)
-export const linked = () => refusal("VERSION_SOURCE_LINK", 400, "源码含链接，无法保存版本")
+export const invalid = (message: string) => failure(message, { code: "VERSION_INVALID", status: 400 })
+export const linked = () => failure("源码含链接，无法保存版本", { code: "VERSION_SOURCE_LINK", status: 400 })
 
 /** Adds the file at this path, or all files of the folder. */
 export async function collectSources(folder: string, path: string, files: SourceFiles): Promise<void> {
@@ -32,7 +31,7 @@ export async function unlessMissing<T>(operation: Promise<T>): Promise<T | undef
   try {
     return await operation
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException
+    const code = codeOf(error)
     if (code !== "ENOENT" && code !== "ENOTDIR") throw error
   }
 }

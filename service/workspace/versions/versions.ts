@@ -1,19 +1,21 @@
 // Every change that reaches the picture of an own work leaves a copy of its sources and picture settings, so that the
 // user sees who changed what and returns with one click. Outside works keep their history in the user's own tools.
+
 import { randomUUID } from "node:crypto"
 import { lstat, mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { contentFingerprint, readJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
-import { getJob, type JobRecord, jobPath, patchJob } from "../jobs/job-store.ts"
+import { failure } from "../../base/messages/failure.ts"
+import { getJob, jobPath, patchJob } from "../jobs/job-store.ts"
 import { PICTURE_KEYS, pictureSettings } from "./picture-settings.ts"
 import {
   checkSourcePaths,
   collectSources,
   invalid,
   linked,
-  refusal,
   type SourceFiles,
   unlessMissing,
   writeSources,
@@ -219,15 +221,15 @@ export async function restoreJobVersion(
   { enqueue, isQueued = () => false }: RestoreSteps,
 ): Promise<{ ok: true }> {
   if (typeof versionId !== "string" || !VERSION_ID.test(versionId)) throw invalid("版本编号无效")
-  if (!hasVersions(await getJob(id))) throw refusal("VERSION_EXTERNAL", 400, "外部工程请用 git 回退")
+  if (!hasVersions(await getJob(id))) throw failure("外部工程请用 git 回退", { code: "VERSION_EXTERNAL", status: 400 })
   const folder = jobPath(id)
   return withFileLock(lockOf(folder), async () => {
     const job = await getJob(id)
     if ((await isQueued(id)) || job.status === "running" || job.status === "queued") {
-      throw refusal("JOB_BUSY", 409, "任务处理中，请稍后撤销")
+      throw failure("任务处理中，请稍后撤销", { code: "JOB_BUSY", status: 409 })
     }
     const version = (await readVersions(folder)).find(kept => kept.id === versionId)
-    if (!version) throw refusal("VERSION_MISSING", 404, "版本已清理，请选择其他版本")
+    if (!version) throw failure("版本已清理，请选择其他版本", { code: "VERSION_MISSING", status: 404 })
     const present = await captureJobVersion(job)
     if (!present) throw invalid("缺少分镜，无法恢复版本")
     // What the user has now is on disk before anything is touched, whatever happens below.

@@ -1,0 +1,152 @@
+// The record of a work (job.json), as services, pages and agents read it. Whoever first writes a field declares it here.
+import type { CompilationSummary, FilmReport, ReportWarning, Verification } from "./job-reports.ts"
+import type { ExternalInspection, ExternalSource, RefreshWarning, SourceHtml, SourceVideo } from "./job-sources.ts"
+import type { VideoSettings } from "./settings.ts"
+import type { Fields } from "./values.ts"
+
+export type JobStatus =
+  "queued" | "running" | "storyboard" | "compiled" | "done" | "error" | "cancelled" | "interrupted"
+
+export type TaskKind = "make" | "compile" | "export" | "storyboard"
+
+export interface JobRecord {
+  schemaVersion?: number
+  id: string
+  title: string
+  originalName: string
+  inputFile: string
+  settings: VideoSettings
+  createdAt: string
+  updatedAt: string
+  origin?: "user" | "sample-prep"
+  hidden?: boolean
+  /** Only in a listing: the record could not be read. */
+  corrupted?: boolean
+
+  // Its task
+  status: JobStatus
+  stage: string
+  stageKey: string | null
+  stageParams?: Record<string, string | number> | null
+  progress: number
+  progressEstimate?: ProgressEstimate | null
+  processingOwner?: { pid: number; birth: string }
+  lastTaskKind?: TaskKind
+  cancelRequested?: boolean
+  partialArtifacts?: boolean
+  storyboardWait?: StoryboardWait | null
+  storyboardStopRequested?: string
+
+  // What went wrong
+  error?: string | null
+  errorDetail?: ErrorDetail | null
+  lastExportError?: { message: string; at: string } | null
+  interruption?: { code: string }
+  /** Like `nextActions` never stored: they belong to the view of an interrupted work. */
+  retryable?: boolean
+  nextActions?: NextAction[]
+
+  // What it was made from
+  hasStoryboard?: boolean
+  templateSnapshot?: unknown
+  sourceMetadata?: Fields
+  sourceVerification?: "provided-source-text" | "provided-quotes-only"
+  codeDir?: string
+  sourceSnapshot?: SourceSnapshot
+  importWarnings?: ReportWarning[]
+  importNotes?: unknown[]
+  settingsNotices?: string[]
+  musicRecommendation?: unknown
+  outroStyleAssigned?: string | null
+  descriptionRequest?: DescriptionRequest
+  descriptionRepair?: { attempts: number; canRepair: boolean; errors: unknown[] }
+  descriptionPlayback?: { seconds: number; observedAt: string; source: string }
+  descriptionProduction?: Fields
+  descriptionDeliveryPending?: boolean
+
+  // Its source outside the workspace
+  kind?: string
+  external?: unknown
+  externalSource?: ExternalSource
+  externalInspection?: ExternalInspection
+  sourceHtml?: SourceHtml
+  sourceVideo?: SourceVideo
+  htmlPreviewDirectory?: string
+  revision?: number
+  refreshWarning?: RefreshWarning | null
+
+  // Its picture and its film
+  duration?: number
+  compiledAt?: string
+  compilationToken?: string | null
+  workRevision?: string
+  contentVersion?: string | null
+  pictureVersion?: string | null
+  versionWarning?: unknown
+  beforeRef?: AgentComparison | null
+  summary?: CompilationSummary | null
+  compilationReport?: FilmReport | null
+  verification?: Verification | null
+  runtimeErrors?: unknown[] | null
+  report?: FilmReport | null
+  hasVideo?: boolean
+}
+
+export interface ProgressEstimate {
+  stage: string
+  percent: number
+  etaSeconds: number
+  confidence: number
+  updatedAt: string
+}
+
+/** One attempt at drafting; times in milliseconds since the epoch. */
+export interface StoryboardWait {
+  attemptId: string
+  startedAt: number
+  warningAt: number
+  deadlineAt: number
+}
+
+export interface ErrorDetail {
+  code: string
+  message?: string
+  userMessage?: string
+  component?: string
+  engine?: string
+  capabilityId?: string
+}
+
+export interface NextAction {
+  label?: string
+  tool?: string
+  arguments?: Fields
+  hint?: string
+  available?: boolean
+  reason?: string
+}
+
+export interface SourceSnapshot {
+  version: 1
+  /** Content hash of every input by its name. */
+  files: Record<string, string>
+}
+
+export interface DescriptionRequest {
+  description: string
+  genre?: string
+  hasDocument: boolean
+  documentInputFile: string
+  submittedAt: number
+  receivedAt: number
+  brief?: unknown
+}
+
+/** The picture before an agent's change. */
+export interface AgentComparison {
+  ref: string
+  source: "agent"
+  /** The compile that made the new picture. */
+  changeId: string
+  at: string
+}
