@@ -1,15 +1,16 @@
 import assert from "node:assert/strict"
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
 import type { JobRecord } from "../../contracts/job.ts"
+import { newId } from "../base/disk/ids.ts"
 import { jobService } from "./job-service.ts"
 import { submitIdempotent, waitForTerminalJob } from "./submissions.ts"
 
 const data = mkdtempSync(join(tmpdir(), "sorvane-submissions-"))
-process.env.PXN_DATA = data
+process.env.PXN_DATA = process.env.PXN_WORKSPACE = data
 const file = join(data, "requests.json")
 after(() => rmSync(data, { recursive: true }))
 
@@ -52,10 +53,37 @@ test("a repeated request makes no second work", async () => {
   for (const print of ["", "f".repeat(257)]) {
     await assert.rejects(submit("r3", print), { message: "fingerprint 需要 1～256 字符" })
   }
-  for (const damaged of ["[]", '{"r1":{"jobId":"a"}}']) {
+  for (const damaged of ["", "[]", '{"r1":{"jobId":"a"}}']) {
     writeFileSync(file, damaged)
-    await assert.rejects(submit("r4"), { message: "请求记录格式损坏" })
-    assert.equal(readFileSync(file, "utf8"), damaged)
+    assert.deepEqual([(await submit("r4")).created, (await submit("r4")).created], [true, false])
+    const aside = readdirSync(data).filter(name => name.includes("damaged"))
+    assert.equal(readFileSync(join(data, aside.sort().at(-1)!), "utf8"), damaged)
+  }
+})
+
+test("a request that was cut off before it was on record leaves one work", async () => {
+  const jobs = join(data, "jobs")
+  const make = (files: string[]) => {
+    const id = newId()
+    mkdirSync(join(jobs, id), { recursive: true })
+    for (const name of files) writeFileSync(join(jobs, id, name), "{}")
+    return id
+  }
+  const cases = [
+    [[], false],
+    [["job.json"], false],
+    [["job.json", "project.json"], true],
+  ] as const
+  for (const [files, isKept] of cases) {
+    rmSync(jobs, { recursive: true, force: true })
+    const requestId = `cut ${files}`
+    const first = await new Promise<string>(resolve => {
+      void submitIdempotent({ requestId, create: () => new Promise(() => resolve(make([...files]))) })
+    })
+    // The first never ends, and its lock goes as that of a killed process does.
+    rmSync(`${file}.lock`, { recursive: true })
+    const { jobId, created } = await submitIdempotent({ requestId, create: () => make(["job.json"]) })
+    assert.deepEqual([readdirSync(jobs), jobId === first, created], [[jobId], isKept, true])
   }
 })
 

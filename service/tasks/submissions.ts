@@ -1,10 +1,12 @@
 // Requests that may be repeated: the same request never makes a second work, whichever session it reaches.
-import { mkdir, readFile } from "node:fs/promises"
-import { dirname } from "node:path"
+import { mkdir, readFile, rename, rm } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import { isRecord } from "../../contracts/values.ts"
+import { sha256 } from "../base/disk/digest.ts"
 import { withFileLock } from "../base/disk/file-lock.ts"
 import { replaceFileSync } from "../base/disk/replace-file.ts"
 import { failure } from "../base/messages/failure.ts"
+import { createNoted } from "./cut-off-requests.ts"
 
 export { contentFingerprint as requestFingerprint } from "../base/common.ts"
 export { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
@@ -50,10 +52,14 @@ export async function submitOnce(
       if (earlier.fingerprint !== fingerprint) throw conflict(earlier, fingerprint)
       return { jobId: earlier.jobId, created: false }
     }
-    const work = await create()
-    const jobId = typeof work === "string" ? work : work.id
+    const note = join(`${file}.begun`, sha256(JSON.stringify([requestId, fingerprint])))
+    const jobId = await createNoted(note, async () => {
+      const work = await create()
+      return typeof work === "string" ? work : work.id
+    })
     const entry = fingerprint === undefined ? jobId : { jobId, fingerprint }
     replaceFileSync(file, JSON.stringify({ ...requests, [requestId]: entry }, null, 2), { flush: true })
+    await rm(note, { force: true })
     onCreated(jobId)
     return { jobId, created: true }
   })
@@ -64,10 +70,22 @@ async function readRequests(file: string): Promise<Requests> {
     if (error.code === "ENOENT") return "{}"
     throw error
   })
-  const requests = JSON.parse(text)
+  const requests = parseRequests(text)
+  if (requests) return requests
+  const aside = `${file}.damaged-${Date.now()}`
+  await rename(file, aside)
+  console.warn(`请求记录格式损坏，已另存为 ${aside}`)
+  return {}
+}
+
+function parseRequests(text: string): Requests | undefined {
   const isEntry = (entry: any) => typeof entry === "string" || (isText(entry?.jobId) && isText(entry.fingerprint))
-  if (!isRecord(requests) || !Object.values(requests).every(isEntry)) throw new Error("请求记录格式损坏")
-  return requests as Requests
+  try {
+    const requests = JSON.parse(text)
+    return isRecord(requests) && Object.values(requests).every(isEntry) ? (requests as Requests) : undefined
+  } catch {
+    return undefined
+  }
 }
 
 function conflict(earlier: { jobId: string; fingerprint?: string }, fingerprint: string | undefined): Error {

@@ -15,18 +15,20 @@ import { join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
 import { withFileLock, withOwnerLock, withRecoverableFileLock } from "./file-lock.ts"
+import { takeLockFolder } from "./lock-folder.ts"
 
 // The file plays the competing holders too.
 const { ROLE, ...environment } = process.env
-if (ROLE === "holder") await holdOften(process.argv[2])
+if (ROLE === "holder") await holdOften(process.argv[2], withRecoverableFileLock)
 else if (ROLE === "leaver") await withFileLock(process.argv[2], () => process.exit())
+else if (ROLE === "writer") await holdOften(process.argv[2], withFileLock)
 else tests()
 
 /** Some holders are killed at work; a lock with an owner on record goes on to the next. */
-async function holdOften(folder: string) {
+async function holdOften(folder: string, withLock: typeof withFileLock) {
   const log = join(folder, "log")
   for (let turn = 0; turn < 10; turn++) {
-    await withRecoverableFileLock(join(folder, "video.lock"), async () => {
+    await withLock(join(folder, "video.lock"), async () => {
       appendFileSync(log, `${process.pid} in\n`)
       await delay(1)
       if (Math.random() < 0.1) process.kill(process.pid, "SIGKILL")
@@ -159,12 +161,28 @@ function tests() {
     assert.ok(existsSync(lock))
   })
 
-  test("holders that are killed at work hold nobody up", { timeout: 30_000 }, async () => {
-    await Promise.all(Array.from({ length: 8 }, () => ended(play("holder", folder))))
-    const lines = readFileSync(join(folder, "log"), "utf8").trim().split("\n")
-    lines.forEach((line, index) => {
-      if (line.endsWith("out")) assert.equal(lines[index - 1], line.replace("out", "in"))
-    })
-    await withRecoverableFileLock(join(folder, "video.lock"), () => {})
+  test("a folder lock is taken from the dead, also when their process id is in use again, and from nobody else", async () => {
+    const lock = join(folder, "abandoned")
+    mkdirSync(lock)
+    assert.equal(takeLockFolder(lock, true), false)
+    writeFileSync(join(lock, `holder.${process.pid}.abcd.${nonce}`), "")
+    await withFileLock(lock, () => assert.equal(takeLockFolder(lock, true), false))
+    assert.ok(!existsSync(lock))
   })
+
+  for (const [role, withLock] of [
+    ["holder", withRecoverableFileLock],
+    ["writer", withFileLock],
+  ] as const) {
+    test(`${role}s that are killed at work hold nobody up`, { timeout: 60_000 }, async () => {
+      const own = mkdtempSync(join(folder, role))
+      const ends = await Promise.all(Array.from({ length: 8 }, () => ended(play(role, own))))
+      assert.ok(!ends.includes(1))
+      const lines = readFileSync(join(own, "log"), "utf8").trim().split("\n")
+      lines.forEach((line, index) => {
+        if (line.endsWith("out")) assert.equal(lines[index - 1], line.replace("out", "in"))
+      })
+      await withLock(join(own, "video.lock"), () => {})
+    })
+  }
 }

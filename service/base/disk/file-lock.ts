@@ -1,36 +1,36 @@
 // Locks between processes that share nothing but a local file system. None of them may be taken again by its holder.
 import { randomUUID } from "node:crypto"
-import { mkdirSync, rmSync } from "node:fs"
 import { link, lstat, mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { codeOf, failure } from "../messages/failure.ts"
+import { releaseLockFolder, takeLockFolder } from "./lock-folder.ts"
 
 // Waits are measured by the steady clock: one that was set, or a machine that slept, must not end them early.
 const RETRY_MS = 25
 const TIMEOUT_MS = 10_000
+const CLOSE_LOOK_EVERY = 20
 const MAX_RECLAIM_DEPTH = 16
 
 /** Folder locks that this process had to wait for: others write there too, and its next write lets them go first. */
 const wanted = new Set<string>()
 
-/**
- * For transactions of a few milliseconds. A folder left by a killed writer is never taken over: two writers in one
- * record would lose a change, whereas a lock that stays is noticed.
- */
+/** For transactions of a few milliseconds. The lock of a killed writer is taken over, that of a slow one never. */
 export async function withFileLock<T>(lock: string, action: () => Promise<T> | T): Promise<T> {
   const deadline = performance.now() + TIMEOUT_MS
   // Whoever writes again and again would otherwise hold the lock nearly all the time, and the others give up.
   if (wanted.delete(lock)) await delay(RETRY_MS)
-  while (!take(lock)) {
+  for (let attempt = 1; !takeLockFolder(lock, attempt % CLOSE_LOOK_EVERY === 0); attempt++) {
     wanted.add(lock)
-    if (performance.now() >= deadline) throw new Error("任务数据正在写入或上次写入被中断，请稍后重试并检查写入锁")
+    if (performance.now() >= deadline) {
+      throw failure("任务数据正在写入或上次写入被中断，请稍后重试并检查写入锁", { path: lock })
+    }
     await delay(RETRY_MS)
   }
   try {
     return await action()
   } finally {
-    release(lock)
+    releaseLockFolder(lock)
   }
 }
 
@@ -47,33 +47,6 @@ export function withFileLockInOrder<T>(lock: string, action: () => Promise<T> | 
   }
   next.then(forget, forget)
   return next
-}
-
-/**
- * The folder locks of this process. A process that is told to end often does so in the middle of a transaction, which
- * is over then: only one that is killed leaves its lock. Taken and released at once, so that this set is always true.
- */
-const held = new Set<string>()
-
-function take(lock: string): boolean {
-  try {
-    mkdirSync(lock)
-  } catch (error) {
-    if (isCode(error, "EEXIST")) return false
-    throw error
-  }
-  if (!process.listeners("exit").includes(releaseAll)) process.on("exit", releaseAll)
-  held.add(lock)
-  return true
-}
-
-function release(lock: string): void {
-  held.delete(lock)
-  rmSync(lock, { recursive: true, force: true })
-}
-
-function releaseAll(): void {
-  for (const lock of held) release(lock)
 }
 
 /** For long operations that may be killed: the holder is on record, and one that is provably dead is replaced. */

@@ -1,10 +1,12 @@
 // Every process of a task can be found and ended again, by this session or by the next one, and nobody else's ever is.
 import { execFileSync } from "node:child_process"
-import { mkdir, rm, rmdir, stat } from "node:fs/promises"
+import { existsSync } from "node:fs"
+import { rm, stat } from "node:fs/promises"
 import { uptime } from "node:os"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { safeId } from "../disk/ids.ts"
+import { lockHolder, releaseLockFolder, takeLockFolder } from "../disk/lock-folder.ts"
 import { dataDir, jobsDir } from "../disk/paths.ts"
 import { codeOf } from "../messages/failure.ts"
 import {
@@ -142,20 +144,16 @@ export async function cleanStoppedTask(id: string, token?: string): Promise<void
 }
 
 /**
- * A lock that changes hands belongs to somebody who lives. Only one that stood still for far longer than a transaction
- * takes was left by a killed writer.
+ * A lock with a holder on record goes only when that holder is dead. One without was left by a killed writer if it
+ * stands still for far longer than a transaction takes.
  */
 async function releaseAbandonedLock(lock: string): Promise<void> {
   const deadline = performance.now() + LOCK_LIMIT_MS
   let first: string | undefined
-  for (;;) {
-    try {
-      await mkdir(lock)
-      return await rmdir(lock)
-    } catch (error) {
-      const code = codeOf(error)
-      if (code === "ENOENT") return // no such work
-      if (code !== "EEXIST") throw error
+  while (existsSync(lock)) {
+    if (lockHolder(lock)) {
+      if (takeLockFolder(lock, true)) releaseLockFolder(lock)
+      return
     }
     const seen = await stat(lock).then(
       ({ ino, ctimeMs }) => `${ino} ${ctimeMs}`,

@@ -138,6 +138,19 @@ test("the list shows what can be read and stops at what was tampered with", asyn
   await assert.rejects(listBriefs(), { message: "简报目录或文件无效", status: 400 })
 })
 
+test("a damaged brief is left out of the list and can be deleted", async () => {
+  const sound = await createBrief({ text: "Why the sea has tides" })
+  for (const content of ["", '{"id":', "null", "{}"]) {
+    const { id } = await createBrief({ text: "潮汐" })
+    const file = join(workspace, "briefs", id, "brief.json")
+    writeFileSync(file, content)
+    assert.deepEqual(await listBriefs(), [sound])
+    assert.equal(readFileSync(file, "utf8"), content)
+    await deleteBrief(id)
+    assert.ok(!existsSync(file))
+  }
+})
+
 test("an update changes what it names", async () => {
   const { id } = await createBrief({ text: "一", options: { style: "story" } })
   const updated = await updateBrief(id, { title: "  ", options: { sound: "silent" } })

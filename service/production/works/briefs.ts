@@ -8,6 +8,7 @@ import { withFileLock } from "../../base/disk/file-lock.ts"
 import { newId, WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
+import { logOnce } from "../../base/messages/log-once.ts"
 
 const STATUSES = ["pending", "linked", "done"] as const
 const DESTINATIONS = ["app", "agent", "staging"] as const
@@ -60,6 +61,7 @@ function briefFolder(id: unknown): string {
   return join(briefsDir(), id)
 }
 
+const DAMAGED = "BRIEF_DAMAGED"
 const recordFile = (folder: string) => join(folder, "brief.json")
 
 /** A document keeps its own name as far as that is safe on every system. */
@@ -179,8 +181,13 @@ export async function getBrief(id: string): Promise<Brief> {
     const isFolder = (await lstat(folder)).isDirectory()
     if (!isFolder || (await lstat(recordFile(folder))).isSymbolicLink())
       throw failure("简报目录或文件无效", { status: 400 })
-    return await readJson(recordFile(folder))
+    const brief = await readJson<Brief | null>(recordFile(folder))
+    if (!isText(brief?.id) || !isText(brief.createdAt)) throw new SyntaxError("not a brief")
+    return brief
   } catch (error) {
+    if (error instanceof SyntaxError) {
+      throw failure(`任务简报已损坏：${recordFile(folder)}`, { code: DAMAGED, cause: error })
+    }
     if (codeOf(error) === "ENOENT") throw failure("找不到这份任务简报", { status: 404 })
     throw error
   }
@@ -198,7 +205,8 @@ export async function listBriefs(): Promise<Brief[]> {
     try {
       briefs.push(await getBrief(name))
     } catch (error) {
-      if ((error as { status?: number }).status !== 404) throw error
+      if (codeOf(error) === DAMAGED) logOnce((error as Error).message)
+      else if ((error as { status?: number }).status !== 404) throw error
     }
   }
   return briefs.sort((a, b) => b.createdAt.localeCompare(a.createdAt) || b.id.localeCompare(a.id))
@@ -210,12 +218,14 @@ export async function briefsState(): Promise<{ briefs: Brief[]; briefCount: numb
   return { briefs, briefCount: briefs.length }
 }
 
+const lockOf = (id: string) => join(briefsDir(), `.${id}.lock`)
+
 /** Every change reads the brief inside its lock: a fast export and a late link must not overwrite each other. */
 async function withBrief<T>(id: string, action: (brief: Brief, folder: string) => Promise<T>): Promise<T> {
   const folder = briefFolder(id)
   // Without the briefs folder there is no place for the lock either.
   await getBrief(id)
-  return withFileLock(join(briefsDir(), `.${id}.lock`), async () => action(await getBrief(id), folder))
+  return withFileLock(lockOf(id), async () => action(await getBrief(id), folder))
 }
 
 export async function updateBrief(id: string, patch: BriefPatch): Promise<Brief> {
@@ -240,9 +250,16 @@ export async function updateBrief(id: string, patch: BriefPatch): Promise<Brief>
   })
 }
 
-export function deleteBrief(id: string): Promise<{ ok: true }> {
-  return withBrief(id, async (_, folder) => {
-    await rm(folder, { recursive: true, force: true })
+/** A damaged brief can be deleted too. */
+export async function deleteBrief(id: string): Promise<{ ok: true }> {
+  const find = () =>
+    getBrief(id).catch(error => {
+      if (codeOf(error) !== DAMAGED) throw error
+    })
+  await find()
+  return withFileLock(lockOf(id), async () => {
+    await find()
+    await rm(briefFolder(id), { recursive: true, force: true })
     return { ok: true }
   })
 }

@@ -1,6 +1,15 @@
 import assert from "node:assert/strict"
 import { type ChildProcess, spawn } from "node:child_process"
-import { appendFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, describe, test } from "node:test"
@@ -81,15 +90,13 @@ function tests() {
       }
     })
 
-    test("a writer killed inside its change blocks the work until its task is cleaned up", async () => {
+    test("a writer killed inside its change blocks nobody, and cleaning its task removes its lock", async () => {
       write("held")
       await play("casualty")
-      await assert.rejects(patchJob("held", { title: "late" }), {
-        message: "任务数据正在写入或上次写入被中断，请稍后重试并检查写入锁",
-      })
-      assert.equal((await getJob("held")).title, "held")
-      await cleanStoppedTask("held")
       assert.equal((await patchJob("held", { title: "free" })).title, "free")
+      await play("casualty")
+      await cleanStoppedTask("held")
+      assert.deepEqual(readdirSync(jobPath("held")), ["job.json"])
     })
   })
 

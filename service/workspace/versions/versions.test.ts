@@ -116,6 +116,20 @@ test("the twenty newest versions remain, beside the snapshots of others", async 
   assert.equal(readdirSync(join(jobPath(id), "versions")).length, 21)
 })
 
+test("a damaged version is left out of the history and stays on disk", async () => {
+  const id = "damaged"
+  createWork(id)
+  const first = (await snapshotJobVersion(id))!
+  const damaged = `versions/source-${"0".repeat(36)}.json`
+  for (const content of ["", '{"files":', "null"]) {
+    write(id, damaged, content)
+    assert.deepEqual((await listJobVersions(id)).versions, [first])
+  }
+  write(id, "scenes/one.tsx", "changed")
+  assert.deepEqual((await snapshotJobVersion(id))!.changedScenes, ["a"])
+  assert.equal(read(id, damaged), "null")
+})
+
 test("a restore brings back files and picture settings, and can itself be undone", async () => {
   const id = createWork("restored", { beforeRef: { ref: "x" } })
   const first = (await snapshotJobVersion(id, { source: "me" }))!

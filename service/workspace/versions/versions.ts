@@ -5,10 +5,12 @@ import { randomUUID } from "node:crypto"
 import { lstat, mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import { contentFingerprint, readJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { failure } from "../../base/messages/failure.ts"
+import { logOnce } from "../../base/messages/log-once.ts"
 import { getJob, jobPath, patchJob } from "../jobs/job-store.ts"
 import { PICTURE_KEYS, pictureSettings } from "./picture-settings.ts"
 import {
@@ -102,8 +104,14 @@ async function readVersions(folder: string): Promise<Version[]> {
     if (id === name || !VERSION_ID.test(id)) continue
     const file = join(directory, name)
     if ((await lstat(file)).isSymbolicLink()) throw linked()
-    const version = await readJson<Version | null>(file)
-    if (version?.id !== id) throw invalid("版本编号无效")
+    const version = await readJson<Version | null>(file).catch(error => {
+      if (!(error instanceof SyntaxError)) throw error
+    })
+    if (typeof version?.id === "string" && version.id !== id) throw invalid("版本编号无效")
+    if (version?.id !== id || !isRecord(version.files) || !isRecord(version.settings)) {
+      logOnce(`版本文件已损坏，已跳过：${file}`)
+      continue
+    }
     versions.push({ ...version, ...sourceState(version.files, version.settings) })
   }
   return versions.sort((a, b) => b.sequence - a.sequence)
