@@ -72,7 +72,17 @@ function draw(module: string, params: Record<string, unknown>, { at = 9, starts 
 }
 
 test("whatever the props hold, a template draws", () => {
-  const values = [undefined, null, 5, "文字 text", {}, [], [null, 7, "字", {}, { label: null, value: "x" }, []]]
+  const values = [
+    undefined,
+    null,
+    5,
+    "文字 text",
+    "1月2月月",
+    "ab, —, c",
+    {},
+    [],
+    [null, 7, "字", {}, { label: null, value: "x" }, []],
+  ]
   for (const [name, { meta }] of modules) {
     for (const value of values) {
       const params = Object.fromEntries(Object.keys(meta.params!).map(key => [key.split(".")[0], value]))
@@ -124,6 +134,9 @@ test("what is shown follows the narration and the props", () => {
     ["pixel-stage", { icon: "heart" }, {}, /width="43"/g, 45],
     ["pixel-stage", { icon: "moon", title: " " }, {}, /width="43"|>新的旅程</g, 36],
     ["ui-morph", { from: "一二三四五六七八九十百", language: "fr" }, {}, />一二三四五六七八九十<|视频示意动画/g, 2],
+    ["ui-morph", { from: "How the tides of the Mersey work" }, {}, />How the tides of the Mersey…</g, 1],
+    ["map-route", { stops: ["Liverpool", "Αθήνα", "Санкт-Петербург"] }, {}, />(Liverpool|Αθήνα|Санкт-Петербург)</g, 3],
+    ["ink-poem-painting", { poem: "The tide rises, the tide falls" }, {}, />(The|tide|rises,|the|falls)</g, 6],
     ["zoom-scale", {}, { starts: [3], at: 3.2 }, /font-weight="900">01 /g, 1],
     ["zoom-scale", {}, { starts: [3], at: 3.3 }, /font-weight="900">02 /g, 1],
     ["zoom-scale", { levels: ["城市", " ", "门"] }, {}, />0[123] \/ (城市|段落|门)</g, 3],

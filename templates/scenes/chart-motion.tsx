@@ -158,6 +158,7 @@ function Plot({ items, isLine, appear, change, width, height, unit, small, theme
   const [left, right, top, bottom] = [width * 0.11, width * 0.92, height * 0.31, height * 0.79]
   const step = (right - left) / items.length
   const bar = step * 0.48
+  const labelSize = Math.min(small, ...items.map(({ label }) => step / emsOf(label)))
   const points = items.map(({ value, label }, i) => {
     const shown = value * (0.28 + 0.72 * change) * ease((1.35 * appear - 0.09 * i) / 0.72)
     return { label, shown, x: left + step * (i + 0.5), y: bottom - (shown / 100) * (bottom - top) }
@@ -226,7 +227,7 @@ function Plot({ items, isLine, appear, change, width, height, unit, small, theme
             >
               {Math.round(shown)}
             </text>
-            <text x={x} y={bottom + 42 * unit} fontSize={small}>
+            <text x={x} y={bottom + 42 * unit} fontSize={labelSize}>
               {label}
             </text>
           </g>
@@ -248,6 +249,8 @@ function Donut({ items, appear, change, width, height, unit, small, theme }: Cha
     const angle = (share - 0.25) * 2 * Math.PI
     return `${x + radius * Math.cos(angle)} ${y + radius * Math.sin(angle)}`
   }
+  const room = (0.8 * width) / items.length
+  const labelSize = Math.min(0.85 * small, ...items.map(({ label }) => room / emsOf(`${label} 100`)))
   const colorOf = (i: number) => (i === items.length - 1 ? theme.accent : theme.muted)
 
   return (
@@ -275,7 +278,7 @@ function Donut({ items, appear, change, width, height, unit, small, theme }: Cha
           key={i}
           x={width * (0.1 + ((i + 0.5) * 0.8) / items.length)}
           y={height * 0.91}
-          fontSize={small * 0.85}
+          fontSize={labelSize}
           fill={colorOf(i)}
           opacity={appear}
         >
@@ -293,10 +296,22 @@ function valuesOf(value: unknown): number[] {
   return values.map(value => (typeof value === "number" && Number.isFinite(value) ? clamp(value, 0, 100) : 0))
 }
 
-/** The trimmed text, cut to so many characters; the fallback when there is none. */
+/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+
+/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
   const text = typeof value === "string" ? value.trim() : ""
-  return text ? [...text].slice(0, length).join("") : fallback
+  let kept = ""
+  let thirds = 0
+  for (const character of text) {
+    thirds += NARROW.test(character) ? 1 : 3
+    if (thirds <= 3 * length) kept += character
+  }
+  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
+  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
+  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
+  return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const

@@ -63,29 +63,25 @@ export default function InkBrushTitle(input: SceneInput) {
     accent: red,
     muted,
   } = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const title = [...(word(params.text, "山水", 4) || "山水")]
-  const seal = [...word(params.seal, "清音", 4)]
-  const subtitle = word(params.subtitle, "", 24)
-  const subtitleEms = [...subtitle].reduce((ems, character) => ems + 0.62 + (character > "\u2e7f" ? 1 : 0.7), 0)
-  const n = title.length
+  const text = clipped(params.text, 4, "山水")
+  const seal = typeof params.seal === "string" ? clipped(params.seal, 4, "") : "清音"
+  const subtitle = clipped(params.subtitle, 24, "")
+  // A long line is not spread as far as a name or a date is.
+  const spacing = [...subtitle].length > 24 ? 0.1 : 0.62
+  const subtitleEms = [...subtitle].reduce((ems, character) => ems + spacing + (character > "\u2e7f" ? 1 : 0.7), 0)
 
   const portrait = aspect === "portrait"
   const [VW, VH] = portrait ? [1080, 1920] : [1920, 1080]
-  const size = portrait ? Math.min(560, 1300 / n) : [560, 560, 470, 380][n - 1]
-  const boxes = title.map((_, i) =>
-    portrait
-      ? { x: VW / 2 - size / 2, y: 0.46 * VH - (n * size) / 2 + i * size }
-      : { x: VW / 2 - (n * size) / 2 + i * size, y: 225 + 0.45 * (560 - size) },
-  )
-  const lastBox = boxes[n - 1]
-  const sealAtPoint = { cx: lastBox.x + 0.96 * size, cy: lastBox.y + 0.74 * size }
+  const isWords = hasWords(text) || [...text].length > 4
+  const setting = (isWords ? asWords : asCharacters)(text, VW, VH)
+  const { title, size, boxes, sealAtPoint, sealSize } = setting
   const cx = VW / 2
   const cy = portrait ? 0.44 * VH : 480
   const ridgeBase = portrait ? 0.62 * VH : 820
 
   const writing = sentences.length ? Math.max(sentences[0].start, 1) : 1.25
   const drop = writing - 1.25
-  const { plans, starts, done } = schedule(title, writing, seconds)
+  const { plans, starts, done } = schedule(title, writing, seconds, isWords ? 0.2 : 0.6)
   const sealAt = done + 0.25
   const bloom = t - drop - 0.625
   const sinceSeal = t - sealAt
@@ -148,13 +144,13 @@ export default function InkBrushTitle(input: SceneInput) {
             fill={ink}
           />
         ))}
-        <Seal {...sealAtPoint} size={(132 * size) / 560} t={sinceSeal} label={seal} color={red} paper={paper} k={k} />
+        <Seal {...sealAtPoint} size={sealSize} t={sinceSeal} label={seal} color={red} paper={paper} k={k} />
         {seal.length > 0 && (
           <Splatter
             {...sealAtPoint}
             t={sinceSeal}
             count={18}
-            spread={(190 * size) / 560}
+            spread={(190 * sealSize) / 132}
             size={6}
             color={red}
             salt="seal"
@@ -163,12 +159,12 @@ export default function InkBrushTitle(input: SceneInput) {
         {subtitle && (
           <text
             x={VW / 2}
-            y={portrait ? 0.46 * VH + (n * size) / 2 + 120 : 905}
+            y={portrait ? setting.bottom + 120 : 905}
             textAnchor="middle"
             fontFamily='"Avenir Next", "Helvetica Neue", "PingFang SC", sans-serif'
             fontWeight={500}
             fontSize={Math.min(30, (VW - 60) / subtitleEms)}
-            letterSpacing="0.62em"
+            letterSpacing={`${spacing}em`}
             fill={muted}
             opacity={seg(t, sealAt + 0.3, 0.5)}
           >
@@ -180,6 +176,49 @@ export default function InkBrushTitle(input: SceneInput) {
   )
 }
 
+/** Every character in a square of its own: side by side, or one below the other in a tall frame. */
+function asCharacters(text: string, VW: number, VH: number) {
+  const title = [...text]
+  const n = title.length
+  const size = VH > VW ? Math.min(560, 1300 / n) : [560, 560, 470, 380][n - 1]
+  const boxes = title.map((_, i) =>
+    VH > VW
+      ? { x: VW / 2 - size / 2, y: 0.46 * VH - (n * size) / 2 + i * size }
+      : { x: VW / 2 - (n * size) / 2 + i * size, y: 225 + 0.45 * (560 - size) },
+  )
+  const { x, y } = boxes[n - 1]
+  const sealAtPoint = { cx: x + 0.96 * size, cy: y + 0.74 * size }
+  return { title, size, boxes, sealAtPoint, sealSize: (132 * size) / 560, bottom: y + size }
+}
+
+/** Letters as close as words have them, a line for each word. The middle of a wide picture is all that a square shows. */
+function asWords(text: string, VW: number, VH: number) {
+  const lines: string[] = []
+  for (const word of text.split(/\s+/)) {
+    const isShort = lines.length > 0 && `${lines.at(-1)} ${word}`.length <= 7
+    lines.push(isShort ? `${lines.pop()} ${word}` : word)
+  }
+  const size = Math.min(400, 560 / lines.length, 880 / Math.max(...lines.map(emsOf)))
+  const top = (VH > VW ? 0.46 * VH : 480) - (lines.length * size) / 2
+  const letters = lines.flatMap((line, row) =>
+    [...line].flatMap((ch, i, all) => {
+      const middle = emsOf(all.slice(0, i + 1).join("")) - emsOf(ch) / 2 - emsOf(line) / 2
+      return ch === " " ? [] : { ch, x: VW / 2 - 40 + (0.9 * middle - 0.5) * size, y: top + row * size }
+    }),
+  )
+  const bottom = top + lines.length * size
+  const right = VW / 2 - 40 + 0.45 * size * emsOf(lines[lines.length - 1])
+  const sealAtPoint = { cx: right + 76, cy: bottom - 0.15 * size - 44 }
+  return {
+    title: letters.map(({ ch }) => ch),
+    size,
+    boxes: letters.map(({ x, y }) => ({ x, y })),
+    sealAtPoint,
+    sealSize: 104,
+    bottom,
+  }
+}
+
 const STAINS = [
   { x: 0, y: 0, scale: 1, speed: 1.5 },
   { x: -70, y: 40, scale: 0.62, speed: 1.9 },
@@ -187,11 +226,11 @@ const STAINS = [
 ]
 
 /** When each character is written: faster where the scene is short, never slower where it is long. */
-function schedule(title: string[], writing: number, seconds: number) {
+function schedule(title: string[], writing: number, seconds: number, least: number) {
   const raw = title.map(strokePlan)
   const n = title.length
   const need = raw.reduce((sum, { total }) => sum + total, 0) + 0.12 * (n - 1)
-  const room = Math.max(0.6 * n, seconds - writing - 1.4)
+  const room = Math.max(least * n, seconds - writing - 1.4)
   const q = need > room ? room / need : 1
   const plans = raw.map(({ paths, widths, times, total }) => ({
     paths,
@@ -958,7 +997,7 @@ type SealProps = {
   cy: number
   size: number
   t: number
-  label: string[]
+  label: string
   color: string
   paper: string
   k: string
@@ -969,7 +1008,7 @@ function Seal({ cx, cy, size, t, label, color, paper, k }: SealProps) {
   const scale = 1 + 0.45 * (1 - ease(seg(t, 0, 0.1)))
   return (
     <g transform={`translate(${cx} ${cy}) scale(${scale})`} opacity={seg(t, 0, 0.04)}>
-      <SealFace k={k} size={size} label={label.join("")} color={color} paper={paper} />
+      <SealFace k={k} size={size} label={label} color={color} paper={paper} />
     </g>
   )
 }
@@ -979,7 +1018,7 @@ type SealFaceProps = { k: string; size: number; label: string; color: string; pa
 const SealFace = still(
   ({ size }: SealFaceProps) => ({ x: -0.6 * size, y: -0.6 * size, width: 1.2 * size, height: 1.2 * size }),
   ({ k, size, label, color, paper }) => {
-    const text = SEAL_TEXT[Math.min([...label].length, 3) - 1]
+    const text = sealText(label)
     const random = seeded(`seal-${label}`)
     const specks = (count: number, side: number, least: number, more: number) =>
       Array.from({ length: count }, (_, i) => (
@@ -991,9 +1030,9 @@ const SealFace = still(
           <rect x={-50} y={-50} width={100} height={100} rx={6} fill={color} />
           <rect x={-43} y={-43} width={86} height={86} rx={3} fill="none" stroke={paper} strokeWidth={2.4} />
           <g fill={paper} fontFamily={SEAL_FONT} fontWeight={700} fontSize={text.size} textAnchor="middle">
-            {[...label].map((ch, i) => (
-              <text key={i} x={text.places[i][0]} y={text.places[i][1]}>
-                {ch}
+            {text.pieces.map(({ text, x, y }, i) => (
+              <text key={i} x={x} y={y}>
+                {text}
               </text>
             ))}
           </g>
@@ -1303,7 +1342,49 @@ const Written = ({ k, ch, size, fill, filter }: CharacterProps & { filter: strin
   </g>
 )
 
-/** The trimmed text, cut to so many characters; it may be empty. */
-function word(value: unknown, fallback: string, max: number): string {
-  return typeof value === "string" ? [...value.trim()].slice(0, max).join("") : fallback
+/** Texts with letters side by side are set as words, not character by character. */
+const hasWords = (text: string) => /[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}]{2}/u.test(text)
+
+const WIDTHS = new Map<string, number>()
+
+/** In the brush's font; a guess where nothing can be measured. */
+function emsOf(text: string): number {
+  if (!WIDTHS.has(text)) {
+    const context = typeof OffscreenCanvas === "undefined" ? null : newLayer(1, 1)
+    if (context) context.font = `700 100px ${FONT}`
+    WIDTHS.set(text, context ? context.measureText(text).width / 100 : 0.62 * text.length)
+  }
+  return WIDTHS.get(text) as number
+}
+
+/** What stands on a seal of 100 by 100, and where. */
+function sealText(label: string) {
+  if (!hasWords(label) && [...label].length <= 4) {
+    const { size, places } = SEAL_TEXT[Math.min([...label].length, 3) - 1]
+    return { size, pieces: [...label].map((text, i) => ({ text, x: places[i][0], y: places[i][1] })) }
+  }
+  const words = label.split(/\s+/)
+  const size = Math.min(44, 68 / words.length, 74 / Math.max(...words.map(emsOf)))
+  return {
+    size,
+    pieces: words.map((text, i) => ({ text, x: 0, y: size * (1.1 * (i - (words.length - 1) / 2) + 0.34) })),
+  }
+}
+
+/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+
+/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
+  const text = typeof value === "string" ? value.trim() : ""
+  let kept = ""
+  let thirds = 0
+  for (const character of text) {
+    thirds += NARROW.test(character) ? 1 : 3
+    if (thirds <= 3 * length) kept += character
+  }
+  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
+  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
+  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
+  return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }

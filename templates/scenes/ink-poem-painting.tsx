@@ -131,15 +131,15 @@ export default function InkPoemPainting(input: SceneInput) {
   const k = `ipp${seed}`
   const c = palette(input)
   const kind = KINDS.find(name => name === params.painting) ?? "river"
-  const signature = word(params.signature, "", 4)
-  const given = poemLines(word(params.poem, meta.params.poem.default, 32))
+  const signature = clipped(params.signature, 4, "")
+  const given = poemLines(clipped(params.poem, 32, meta.params.poem.default))
   const lines = given.length ? given : poemLines(meta.params.poem.default)
   const times = charTimes(input, lines, seconds)
   const painting = t - Math.max(times.poemEnd, seconds - 3.35)
   const isWide = aspect === "landscape"
 
-  const heading = [...word(params.title, meta.params.title.default, 12)]
-  const author = [...word(params.author, meta.params.author.default, 6)]
+  const heading = clipped(params.title, 12, meta.params.title.default)
+  const author = clipped(params.author, 6, meta.params.author.default)
   return (
     <Canvas
       input={input}
@@ -187,21 +187,86 @@ export default function InkPoemPainting(input: SceneInput) {
   )
 }
 
-/** The trimmed text, cut to so many characters; the fallback when there is none. */
-function word(value: unknown, fallback: string, max: number): string {
+/** Texts with letters side by side are set as words, not character by character. */
+const hasWords = (text: string) => /[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}]{2}/u.test(text)
+
+const WIDTHS = new Map<string, number>()
+
+/** In the brush's font; a guess where nothing can be measured. */
+function emsOf(text: string): number {
+  if (!WIDTHS.has(text)) {
+    const context = typeof OffscreenCanvas === "undefined" ? null : newLayer(1, 1)
+    if (context) context.font = `700 100px ${FONT}`
+    WIDTHS.set(text, context ? context.measureText(text).width / 100 : 0.62 * text.length)
+  }
+  return WIDTHS.get(text) as number
+}
+
+/** What stands on a seal of 100 by 100, and where. */
+function sealText(label: string) {
+  if (!hasWords(label) && [...label].length <= 4) {
+    const { size, places } = SEAL_TEXT[Math.min([...label].length, 3) - 1]
+    return { size, pieces: [...label].map((text, i) => ({ text, x: places[i][0], y: places[i][1] })) }
+  }
+  const words = label.split(/\s+/)
+  const size = Math.min(44, 68 / words.length, 74 / Math.max(...words.map(emsOf)))
+  return {
+    size,
+    pieces: words.map((text, i) => ({ text, x: 0, y: size * (1.1 * (i - (words.length - 1) / 2) + 0.34) })),
+  }
+}
+
+/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+
+/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
   const text = typeof value === "string" ? value.trim() : ""
-  return text ? [...text].slice(0, max).join("") : fallback
+  let kept = ""
+  let thirds = 0
+  for (const character of text) {
+    thirds += NARROW.test(character) ? 1 : 3
+    if (thirds <= 3 * length) kept += character
+  }
+  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
+  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
+  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
+  return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
 
 // The poem and its times
 
+/** Columns of characters; or, for a poem without Han characters, lines of words. */
 function poemLines(text: string): string[][] {
+  if (!/[\u2e80-\ud7ff]/.test(text) && hasWords(text)) return wordLines(text)
   return text
     .split(/[，,。.、；;！!？?\s]+/u)
     .map(piece => (piece.match(/[\p{Script=Han}\p{L}]/gu) ?? []).slice(0, 8))
     .filter(line => line.length)
     .slice(0, 4)
 }
+
+/** A line ends with its phrase; long phrases are halved, and short ones share a line when there are more than four. */
+function wordLines(text: string): string[][] {
+  const lengthOf = (line: string[]) => line.join(" ").length
+  const halved = (line: string[]): string[][] => {
+    const middle = Math.ceil(line.length / 2)
+    return lengthOf(line) <= 40 || line.length < 2
+      ? [line]
+      : [line.slice(0, middle), line.slice(middle)].flatMap(halved)
+  }
+  const phrases = text.split(/(?<=[,.;!?])\s+|\s*[\n/]\s*/).filter(Boolean)
+  const lines = phrases.flatMap(phrase => halved(phrase.split(/\s+/)))
+  while (lines.length > 4) {
+    const pairs = lines.slice(1).map((line, i) => lengthOf(lines[i]) + lengthOf(line))
+    const at = pairs.indexOf(Math.min(...pairs))
+    lines.splice(at, 2, [...lines[at], ...lines[at + 1]])
+  }
+  return lines
+}
+
+/** Whether the poem reads across. */
+const isAcross = (lines: string[][]) => lines.some(line => line.some(piece => [...piece].length > 1))
 
 type Times = {
   /** For every line, when each of its characters falls onto the paper. */
@@ -211,20 +276,23 @@ type Times = {
 }
 
 function charTimes({ sentences }: SceneInput, lines: string[][], seconds: number): Times {
-  const poem = lines.flat()
+  // A word is looked for without its punctuation.
+  const poem = lines.flat().map(piece => piece.toLowerCase().replace(/^\p{P}+|\p{P}+$/gu, "") || piece)
   const count = poem.length
-  const texts = sentences.map(({ text }) => [...text.replace(/\s+/g, "")])
+  const texts = sentences.map(({ text }) => [...text.toLowerCase().replace(/\s+/g, "")])
   const opening = poem.slice(0, 2).join("")
   const found = texts.findIndex(text => text.join("").includes(opening))
   const first = found < 0 ? sentences.length - 1 : found
 
   let at = { sentence: first, position: 0 }
   let lastRead = -1
-  const spoken = poem.map(character => {
+  const spoken = poem.map(piece => {
+    const letters = [...piece]
     for (let j = Math.max(0, at.sentence); j < sentences.length; j++) {
-      const position = texts[j].indexOf(character, j === at.sentence ? at.position : 0)
+      const from = j === at.sentence ? at.position : 0
+      const position = texts[j].findIndex((_, p) => p >= from && letters.every((one, i) => texts[j][p + i] === one))
       if (position < 0) continue
-      at = { sentence: j, position: position + 1 }
+      at = { sentence: j, position: position + letters.length }
       lastRead = j
       const { start, end, words } = sentences[j]
       const word = words?.find(({ index, text }) => index + [...text].length > position)
@@ -260,6 +328,12 @@ type Place = { x: number; y: number; size: number }
 
 /** Where the characters stand while the poem is read: `y` is the baseline. */
 function writingPlaces(lines: string[][]) {
+  if (isAcross(lines)) {
+    const size = Math.min(104, 1240 / Math.max(...lines.map(line => emsOf(line.join(" ")))))
+    const top = 600 - 0.7 * lines.length * size
+    const places = lines.map((line, l) => linePlaces(line, W / 2, top + (1.4 * l + 1) * size, size))
+    return { places, top, right: W / 2 }
+  }
   const longest = Math.max(...lines.map(line => line.length))
   const step = Math.min(132, 800 / longest)
   const gap = 1.5 * step
@@ -273,8 +347,23 @@ function writingPlaces(lines: string[][]) {
   return { places, top, right: right + size / 2 }
 }
 
+function linePlaces(words: string[], middle: number, y: number, size: number): Place[] {
+  const left = middle - (size * emsOf(words.join(" "))) / 2
+  return words.map((word, i) => ({
+    x: left + size * (emsOf(words.slice(0, i + 1).join(" ")) - emsOf(word) / 2),
+    y,
+    size,
+  }))
+}
+
 /** Where the poem ends up: small, at the top right of the painting. */
-const inscribedPlace = (l: number, i: number): Place => ({ x: 1800 - 62 * l, y: 118 + 54 * i, size: 46 })
+function inscribedPlaces(lines: string[][]): Place[][] {
+  return lines.map((line, l) => {
+    if (!isAcross(lines)) return line.map((_, i) => ({ x: 1800 - 62 * l, y: 118 + 54 * i, size: 46 }))
+    const size = Math.min(34, 500 / Math.max(...lines.map(line => emsOf(line.join(" ")))))
+    return linePlaces(line, 1840 - (size * emsOf(line.join(" "))) / 2, 104 + 1.4 * size * l, size)
+  })
+}
 
 type WritingProps = {
   k: string
@@ -283,12 +372,17 @@ type WritingProps = {
   painting: number
   lines: string[][]
   times: Times
-  title: string[]
-  author: string[]
+  title: string
+  author: string
 }
 
 function Writing({ k, c, t, painting, lines, times, title, author }: WritingProps) {
   const { places } = writingPlaces(lines)
+  const inscribed = inscribedPlaces(lines)
+  const end = inscribed.flat().at(-1) as Place
+  const authorAt = isAcross(lines)
+    ? { x: 1840 - 15 * emsOf(author), y: end.y + 52 }
+    : { x: 1800 - 62 * lines.length + 2, y: end.y }
   const first = times.chars[0][0]
   const isInscribed = painting >= 1.3
   let order = 0
@@ -304,7 +398,7 @@ function Writing({ k, c, t, painting, lines, times, title, author }: WritingProp
           const since = t - times.chars[l][i]
           const move = isInscribed ? 1 : easeInOut(seg(painting, 0.02 * order++, 0.85))
           if (since < 0) return null
-          const [from, to] = [places[l][i], inscribedPlace(l, i)]
+          const [from, to] = [places[l][i], inscribed[l][i]]
           const fall = 1 - ease(since / 0.34)
           const size = lerp(from.size, to.size, move) * (1 + 0.45 * fall)
           const written = move < 1 ? from.size : to.size
@@ -347,9 +441,11 @@ function Writing({ k, c, t, painting, lines, times, title, author }: WritingProp
           fontSize={30}
           opacity={seg(painting, 0.8, 0.5)}
         >
-          <text x={1800 - 62 * lines.length + 2} y={inscribedPlace(0, lines[lines.length - 1].length - 1).y}>
-            {author.join("")}
-          </text>
+          {hasWords(author) && !isAcross(lines) ? (
+            <Downwards text={author} x={authorAt.x} top={84} size={30} />
+          ) : (
+            <text {...authorAt}>{author}</text>
+          )}
         </g>
       )}
     </g>
@@ -360,7 +456,10 @@ type CharacterProps = { k: string; character: string; size: number; color: strin
 
 /** Its baseline is at 0. */
 const Character = still(
-  ({ size }: CharacterProps) => ({ x: -0.7 * size, y: -1.1 * size, width: 1.4 * size, height: 1.5 * size }),
+  ({ character, size }: CharacterProps) => {
+    const width = size * ([...character].length > 1 ? emsOf(character) + 0.4 : 1.4)
+    return { x: -width / 2, y: -1.1 * size, width, height: 1.5 * size }
+  },
   ({ k, character, size, color }) => (
     <g filter={`url(#${k}dry)`}>
       <text x={0} y={0} textAnchor="middle" fontFamily={FONT} fontWeight={700} fontSize={size} fill={color}>
@@ -370,47 +469,69 @@ const Character = still(
   ),
 )
 
+/** Words in a column lie on their side, as on the spine of a book. */
+const Downwards = ({ text, x, top, size }: { text: string; x: number; top: number; size: number }) => (
+  <g transform={`translate(${x - 0.33 * size} ${top + (size * emsOf(text)) / 2}) rotate(90)`}>
+    <text fontSize={size}>{text}</text>
+  </g>
+)
+
 type HeadingProps = {
   c: Pal
   /** Seconds since the introduction began, and its length until the poem's first character. */
   t: number
   wait: number
   lines: string[][]
-  title: string[]
-  author: string[]
+  title: string
+  author: string
 }
 
 /** Title and author: beside the poem, and before it in the middle of the paper while they are introduced. */
 function Heading({ c, t, wait, lines, title, author }: HeadingProps) {
   const { top, right } = writingPlaces(lines)
-  const titleEnd = 50 * title.length
-  const authorTop = Math.max(56, titleEnd - 42 * author.length)
-  const height = Math.max(titleEnd, authorTop + 42 * author.length)
   const isIntroduced = wait > 2.2
   const stay = isIntroduced ? 1 - easeInOut(seg(t, wait - 1, 0.9)) : 0
+  const shown = (i: number) => seg(t, 0.07 * i, 0.4)
+  if (isAcross(lines)) {
+    const scale = lerp(1, Math.min(2.1, 1240 / (44 * emsOf(title))), stay)
+    return (
+      <g transform={`translate(${W / 2} ${lerp(top - 110, 480, stay)}) scale(${scale})`}>
+        <text fontSize={44} fill={c.ink} opacity={0.86 * shown(0)}>
+          {title}
+        </text>
+        <text y={54} fontSize={32} fill={c.muted} opacity={shown(6)}>
+          {author}
+        </text>
+      </g>
+    )
+  }
+
+  const titleSize = hasWords(title) ? Math.min(44, 760 / emsOf(title)) : 44
+  const titleEnd = hasWords(title) ? titleSize * emsOf(title) : 50 * [...title].length
+  const authorHeight = hasWords(author) ? 34 * emsOf(author) : 42 * [...author].length
+  const authorTop = Math.max(56, titleEnd - authorHeight)
+  const height = Math.max(titleEnd, authorTop + authorHeight)
   const scale = lerp(1, Math.min(2.1, 780 / height), stay)
   const x = lerp(right + 138, W / 2 + 30 * scale, stay)
   const y = lerp(top, 510 - (height * scale) / 2, stay)
-  const shown = (i: number) => seg(t, 0.07 * i, 0.4)
+  const column = (text: string, x: number, top: number, size: number, step: number, first: number) =>
+    hasWords(text) ? (
+      <g opacity={shown(first)}>
+        <Downwards {...{ text, x, top, size }} />
+      </g>
+    ) : (
+      [...text].map((character, i) => (
+        <text key={i} x={x} y={top + step * (i + 1) - 8} fontSize={size} opacity={shown(first + i)}>
+          {character}
+        </text>
+      ))
+    )
   return (
     <g transform={`translate(${x} ${y}) scale(${scale})`}>
-      {title.map((character, i) => (
-        <text key={i} y={50 * i + 42} fontSize={44} fill={c.ink} opacity={0.86 * shown(i)}>
-          {character}
-        </text>
-      ))}
-      {author.map((character, i) => (
-        <text
-          key={i}
-          x={-62}
-          y={authorTop + 42 * i + 34}
-          fontSize={34}
-          fill={c.muted}
-          opacity={shown(title.length + i)}
-        >
-          {character}
-        </text>
-      ))}
+      <g fill={c.ink} opacity={0.86}>
+        {column(title, 0, 0, titleSize, 50, 0)}
+      </g>
+      <g fill={c.muted}>{column(author, -62, authorTop, 34, 42, hasWords(title) ? 6 : [...title].length)}</g>
     </g>
   )
 }
@@ -423,24 +544,22 @@ const Signature = still(
     const characters = [...text]
     const step = Math.min(174, 360 / characters.length)
     const baseline = (i: number) => 263 - (174 - step) / 2 + i * step
+    const size = Math.min(110, 480 / emsOf(text))
+    const end = hasWords(text) ? 110 + size * emsOf(text) : baseline(characters.length - 1)
     return (
       <>
         <g fontFamily={FONT} fontWeight={700} fontSize={0.94 * step} textAnchor="middle" fill={c.ink}>
-          {characters.map((character, i) => (
-            <text key={i} x={181} y={baseline(i)}>
-              {character}
-            </text>
-          ))}
+          {hasWords(text) ? (
+            <Downwards text={text} x={181} top={120} size={size} />
+          ) : (
+            characters.map((character, i) => (
+              <text key={i} x={181} y={baseline(i)}>
+                {character}
+              </text>
+            ))
+          )}
         </g>
-        <Seal
-          cx={182}
-          cy={baseline(characters.length - 1) + 75}
-          size={52}
-          label={characters}
-          color={c.red}
-          paper={c.paper}
-          k={k}
-        />
+        <Seal cx={182} cy={end + 75} size={52} label={text} color={c.red} paper={c.paper} k={k} />
       </>
     )
   },
@@ -467,11 +586,11 @@ const SEAL_TEXT: { size: number; places: Point[] }[] = [
   },
 ]
 
-type SealProps = { cx: number; cy: number; size: number; label: string[]; color: string; paper: string; k: string }
+type SealProps = { cx: number; cy: number; size: number; label: string; color: string; paper: string; k: string }
 
 function Seal({ cx, cy, size, label, color, paper, k }: SealProps) {
-  const text = SEAL_TEXT[Math.min(label.length, 3) - 1]
-  const random = seeded(`seal-${label.join("")}`)
+  const text = sealText(label)
+  const random = seeded(`seal-${label}`)
   const specks = (count: number, side: number, least: number, more: number) =>
     Array.from({ length: count }, (_, i) => (
       <circle key={i} cx={side * random() - side / 2} cy={side * random() - side / 2} r={least + more * random()} />
@@ -482,9 +601,9 @@ function Seal({ cx, cy, size, label, color, paper, k }: SealProps) {
         <rect x={-50} y={-50} width={100} height={100} rx={6} fill={color} />
         <rect x={-43} y={-43} width={86} height={86} rx={3} fill="none" stroke={paper} strokeWidth={2.4} />
         <g fill={paper} fontFamily={SEAL_FONT} fontWeight={700} fontSize={text.size} textAnchor="middle">
-          {label.map((character, i) => (
-            <text key={i} x={text.places[i][0]} y={text.places[i][1]}>
-              {character}
+          {text.pieces.map(({ text, x, y }, i) => (
+            <text key={i} x={x} y={y}>
+              {text}
             </text>
           ))}
         </g>

@@ -39,9 +39,9 @@ export default function InkWash(input: SceneInput) {
   const { frame, fps, aspect, sentences, params } = input
   const { reveal, fadeOut } = useScene(input)
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const title = word(params.title, meta.params.title.default, 12)
-  const verse = word(params.verse, meta.params.verse.default, 30)
-  const seal = word(params.seal, meta.params.seal.default, 2)
+  const title = clipped(params.title, 12, meta.params.title.default)
+  const verse = clipped(params.verse, 30, meta.params.verse.default)
+  const seal = clipped(params.seal, 2, meta.params.seal.default)
 
   const t = frame / Math.max(1, fps)
   const last = sentences.length - 1
@@ -62,8 +62,13 @@ export default function InkWash(input: SceneInput) {
     : { left: left + 0.08 * w, top: top + 0.02 * h, width: 0.84 * w }
 
   const kickerSize = clamp(0.02 * w, 16, 23)
-  const titleSize = wide ? clamp(w / 15, 39, 77) : clamp(w / 7, 39, 64)
-  const verseSize = clamp(0.027 * w, 20, 29)
+  // Texts that are wider than their limit in Han characters take no more room than those would.
+  const longestWord = Math.max(1, ...(title.match(/[!-\u052f]+/g) ?? []).map(emsOf))
+  const titleSize = Math.min(
+    (wide ? clamp(w / 15, 39, 77) : clamp(w / 7, 39, 64)) * Math.min(1, (12 / emsOf(title)) ** 0.6),
+    block.width / (1.2 * longestWord),
+  )
+  const verseSize = clamp(0.027 * w, 20, 29) * Math.min(1, (30 / emsOf(verse)) ** 0.3)
   // The picture keeps its proportions in the middle of its box.
   const scale = Math.min(art.width / 1000, art.height / 720)
   const picture = {
@@ -123,17 +128,14 @@ export default function InkWash(input: SceneInput) {
             boxSizing: "border-box",
             display: "grid",
             placeItems: "center",
-            width: 42,
             height: 42,
             marginTop: 25,
             border: `2px solid ${theme.accent}`,
             color: theme.accent,
-            // Two characters stand one above the other.
             fontSize: [...seal].length > 1 ? 18 : 23,
             fontWeight: 700,
             lineHeight: 1,
-            writingMode: "vertical-rl",
-            textOrientation: "upright",
+            ...(NARROW.test(seal) ? WORD_SEAL : HAN_SEAL),
           }}
         >
           {seal}
@@ -142,6 +144,10 @@ export default function InkWash(input: SceneInput) {
     </div>
   )
 }
+
+/** Two characters stand one above the other; a word makes the seal wider. */
+const HAN_SEAL = { width: 42, writingMode: "vertical-rl", textOrientation: "upright" } as const
+const WORD_SEAL = { width: "max-content", minWidth: 42, padding: "0 7px" } as const
 
 type LandscapeProps = {
   id: string
@@ -261,10 +267,22 @@ function ridge(height: number, sway: number, salt: number): string {
   return `M${points.join("L")}L1025 720L0 720Z`
 }
 
-/** The trimmed text, cut to so many characters; the fallback when there is none. */
-function word(value: unknown, fallback: string, max: number): string {
+/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+
+/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
   const text = typeof value === "string" ? value.trim() : ""
-  return text ? [...text].slice(0, max).join("") : fallback
+  let kept = ""
+  let thirds = 0
+  for (const character of text) {
+    thirds += NARROW.test(character) ? 1 : 3
+    if (thirds <= 3 * length) kept += character
+  }
+  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
+  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
+  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
+  return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
 
 const emsOf = (text: string) => [...text].reduce((sum, character) => sum + (character > "\u2e7f" ? 1 : 0.6), 0)

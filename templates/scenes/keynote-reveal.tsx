@@ -68,6 +68,13 @@ export default function KeynoteReveal(input: SceneInput) {
   const room = (wide ? 0.92 * h : panel.top) - copy.top - gap - 48 - claimHeight
   const nameLargest = wide ? clamp(w / 9, 56, 128) : clamp(w / 4, 56, 92)
   const nameSize = fittingSize(heading, nameLargest, copy.width, room, 1.1)
+  const copyRight = copy.left + Math.min(copy.width, Math.max(emsOf(heading) * nameSize, emsOf(claim) * claimSize))
+
+  // Each label has its own stretch, in which it may take two lines.
+  const slot = (wide ? 0.21 : 0.29) * w
+  const labelSize = Math.min(...points.map(point => fittingSize(point, smallSize, slot - 62, 2.7 * smallSize, 1.3)))
+  const kickerEms = emsOf(kicker) + 0.15 * kicker.length
+  const kickerSize = Math.min(smallSize, Math.max(0.024 * h, (0.88 * w) / kickerEms))
 
   return (
     <div
@@ -87,7 +94,8 @@ export default function KeynoteReveal(input: SceneInput) {
             position: "absolute",
             left: 0.06 * w,
             top: 0.04 * h,
-            fontSize: smallSize,
+            width: 0.88 * w,
+            fontSize: kickerSize,
             fontWeight: 800,
             lineHeight: 1.2,
             letterSpacing: "0.15em",
@@ -119,24 +127,26 @@ export default function KeynoteReveal(input: SceneInput) {
         </div>
         {points.map((point, i) => {
           const spread = points.length === 1 ? 0.5 : i / (points.length - 1)
+          const half = Math.min(slot, emsOf(point) * labelSize + 62) / 2
+          const left = wide
+            ? Math.max((0.43 + 0.46 * spread) * w, copyRight + half)
+            : Math.max((0.12 + 0.64 * spread) * w, half)
+          // The middle one stands below the lamp's foot.
+          const top = (!wide ? 0.82 : spread === 0.5 ? 0.87 : 0.71 + 0.14 * spread) * h
           return (
             <div
               key={i}
               style={{
                 position: "absolute",
-                left: (wide ? 0.43 + 0.46 * spread : 0.12 + 0.64 * spread) * w,
-                top: (wide ? 0.71 + 0.14 * spread : 0.82) * h,
+                left,
+                top,
+                width: "max-content",
+                maxWidth: slot - 32,
                 display: "flex",
                 gap: 9,
-                // The middle label stands before the lamp's foot.
-                margin: "-6px 0",
-                padding: "6px 16px",
-                borderRadius: 99,
-                background: `${theme.background}D9`,
-                fontSize: smallSize,
+                fontSize: labelSize,
                 fontWeight: 700,
                 lineHeight: 1.3,
-                whiteSpace: "nowrap",
                 opacity: details,
                 transform: `translate(-50%, ${(1 - details) * 16}px)`,
               }}
@@ -213,10 +223,22 @@ function labelsOf(value: unknown): string[] {
   return texts.length ? texts.slice(0, 3).map(label => clipped(label, 10, "")) : meta.params.points.default
 }
 
-/** The trimmed text, cut to so many characters; the fallback when there is none. */
+/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+
+/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
   const text = typeof value === "string" ? value.trim() : ""
-  return text ? [...text].slice(0, length).join("") : fallback
+  let kept = ""
+  let thirds = 0
+  for (const character of text) {
+    thirds += NARROW.test(character) ? 1 : 3
+    if (thirds <= 3 * length) kept += character
+  }
+  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
+  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
+  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
+  return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const

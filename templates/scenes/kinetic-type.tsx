@@ -51,10 +51,10 @@ export default function KineticType(input: SceneInput) {
     return reveal(Math.min(beat, last), { offset: Math.max(0, beat - last) * 0.46, seconds: 0.6 })
   })
 
-  const count = [...headline].length
-  const size = wide
-    ? Math.max(42, Math.min(137, w / Math.max(7, 1.05 * count)))
-    : Math.max(42, Math.min(90, w / Math.max(5, 0.95 * count)))
+  const head = headlinePlace(headline, w, h, wide)
+  // A label that needs a second line becomes small enough for two.
+  const eyebrowEms = emsOf(eyebrow) + 0.18 * eyebrow.length
+  const eyebrowSize = Math.min(clamp(0.02 * w, 17, 27), Math.max(0.03 * h, (0.74 * w) / eyebrowEms))
   const taglineSize = clamp(0.027 * w, 21, 32)
 
   return (
@@ -87,7 +87,8 @@ export default function KineticType(input: SceneInput) {
             position: "absolute",
             left: 0.06 * w,
             top: 0.08 * h,
-            fontSize: clamp(0.02 * w, 17, 27),
+            width: 0.74 * w,
+            fontSize: eyebrowSize,
             fontWeight: 800,
             lineHeight: 1.2,
             letterSpacing: "0.18em",
@@ -103,10 +104,7 @@ export default function KineticType(input: SceneInput) {
         <div
           style={{
             position: "absolute",
-            left: (wide ? 0.07 : 0.06) * w,
-            top: (wide ? 0.3 : 0.29) * h,
-            width: (wide ? 0.83 : 0.88) * w,
-            fontSize: size,
+            ...head,
             fontWeight: 950,
             lineHeight: 1.1,
             letterSpacing: "-0.075em",
@@ -152,6 +150,24 @@ export default function KineticType(input: SceneInput) {
   )
 }
 
+/** A headline that would run into the band moves up, and then becomes smaller. */
+function headlinePlace(text: string, w: number, h: number, wide: boolean) {
+  const ems = emsOf(text)
+  const [left, top, width] = wide ? [0.07 * w, 0.3 * h, 0.83 * w] : [0.06 * w, 0.29 * h, 0.88 * w]
+  // Letters stand close.
+  const words = wordsOf(text).map(word => emsOf(word) - 0.07 * word.length)
+  const highest = (size: number) => {
+    const lines = linesOf(words, width / size)
+    const whole = size * words.reduce((sum, word) => sum + word, 0)
+    const right = left + Math.min(width, lines > 1 ? whole / lines + size * Math.max(...words) : whole)
+    const bandTop = 0.45 * h - Math.tan((8 * Math.PI) / 180) * (right - 0.495 * w)
+    return bandTop - (1.1 * lines + 0.08) * size
+  }
+  let fontSize = wide ? clamp(w / Math.max(7, 1.05 * ems), 42, 137) : clamp(w / Math.max(5, 0.95 * ems), 42, 90)
+  while (fontSize > 24 && highest(fontSize) < 0.19 * h) fontSize *= 0.98
+  return { left, top: clamp(highest(fontSize), 0.19 * h, top), width, fontSize }
+}
+
 /** Character by character from above and below in turn; lines break between words. */
 function Tumbling({ text, progress }: { text: string; progress: number }) {
   const count = [...text].length
@@ -179,10 +195,22 @@ function Tumbling({ text, progress }: { text: string; progress: number }) {
   ))
 }
 
-/** The trimmed text, cut to so many characters; the fallback when there is none. */
+/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+
+/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
   const text = typeof value === "string" ? value.trim() : ""
-  return text ? [...text].slice(0, length).join("") : fallback
+  let kept = ""
+  let thirds = 0
+  for (const character of text) {
+    thirds += NARROW.test(character) ? 1 : 3
+    if (thirds <= 3 * length) kept += character
+  }
+  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
+  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
+  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
+  return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
@@ -203,6 +231,20 @@ function wordsOf(text: string): string[] {
 /** The text as it is when a line holds it, or else with places to break it between words. */
 const breakable = (text: string, ems = 0) =>
   emsOf(text) <= ems ? text : wordsOf(text).flatMap((word, i) => (i ? [<wbr key={i} />, word] : [word]))
+
+function linesOf(words: number[], ems: number): number {
+  let lines = 1
+  let used = 0
+  for (const word of words) {
+    if (word > ems) return Number.POSITIVE_INFINITY
+    if (used + word > ems) {
+      lines++
+      used = 0
+    }
+    used += word
+  }
+  return lines
+}
 
 /** A little more than the boldest type takes, in ems. */
 const emsOf = (text: string) => [...text].reduce((sum, character) => sum + widthOf(character), 0)

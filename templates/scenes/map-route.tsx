@@ -70,7 +70,28 @@ export default function MapRoute(input: SceneInput) {
   const travel = ease((t - (sentences[0]?.start ?? 0)) / 1.9)
   const { marker, position } = walk(points, travel)
   const passed = [...points.slice(0, Math.floor(position) + 1), marker]
-  const labelSize = Math.min(33 * unit, portrait ? 0.23 * W : (0.36 * W) / stops.length)
+  const room = portrait ? 0.55 * W : 0.31 * W
+  const largest = Math.min(33 * unit, portrait ? 0.23 * W : (0.36 * W) / stops.length)
+  const labelSize = Math.min(largest, ...stops.map(stop => room / emsOf(stop)))
+
+  /** The middle of a name's baseline: inside the bend, or where the route does not run through it. */
+  const labelAt = (i: number): Point => {
+    const { x, y } = points[i]
+    const side = i % 2 ? -1 : 1
+    const half = (emsOf(stops[i]) * labelSize) / 2
+    // A long name at the edge moves in rather than leave the box.
+    const [inside, aside] = portrait
+      ? [
+          { x: x + side * (25 * unit + half), y: y - 24 * unit },
+          { x: x + side * (70 * unit + half), y: y + 0.35 * labelSize },
+        ]
+      : [
+          { x: clamp(x, half, W - half), y: y + (i % 2 ? 60 : -40) * unit },
+          { x: clamp(x, half, W - half), y: y + (i % 2 ? -36 : 60) * unit },
+        ]
+    const centre = { x: inside.x, y: inside.y - 0.38 * labelSize }
+    return passes(points, centre, half + 4 * unit, labelSize / 2 + 4 * unit) ? aside : inside
+  }
 
   const headingSize = fittingSize(heading, Math.min(70 * unit, W / 8), W, H * 0.135, 1.1)
 
@@ -120,12 +141,6 @@ export default function MapRoute(input: SceneInput) {
           <polyline points={pathOf(points)} stroke={theme.muted} strokeWidth={8 * unit} opacity={0.45} />
           {travel > 0 && <polyline points={pathOf(passed)} stroke={theme.accent} strokeWidth={8 * unit} />}
           {points.map(({ x, y }, i) => {
-            const odd = i % 2 === 1
-            // A long name at the edge moves in rather than leave the box.
-            const half = (emsOf(stops[i]) * labelSize) / 2
-            const label = portrait
-              ? { x: x + (odd ? -25 : 25) * unit, y: y - 24 * unit, textAnchor: odd ? "end" : "start" }
-              : { x: clamp(x, half, W - half), y: y + (odd ? 60 : -40) * unit, textAnchor: "middle" }
             return (
               <g key={i} opacity={ease(4 * (position - i + 0.14))}>
                 <circle
@@ -137,16 +152,7 @@ export default function MapRoute(input: SceneInput) {
                   strokeWidth={5 * unit}
                 />
                 <circle cx={x} cy={y} r={6 * unit} fill={theme.accent} />
-                {/* The ground around the letters parts the route where a name lies over it. */}
-                <text
-                  {...(label as { x: number; y: number; textAnchor: "start" | "middle" | "end" })}
-                  fontSize={labelSize}
-                  fontWeight={800}
-                  fill={theme.text}
-                  stroke={theme.background}
-                  strokeWidth={12 * unit}
-                  paintOrder="stroke"
-                >
+                <text {...labelAt(i)} textAnchor="middle" fontSize={labelSize} fontWeight={800} fill={theme.text}>
                   {stops[i]}
                 </text>
               </g>
@@ -180,15 +186,34 @@ function walk(points: Point[], share: number): { marker: Point; position: number
   }
 }
 
+/** Whether the route enters the box that reaches so far from its centre. */
+function passes(points: Point[], centre: Point, across: number, down: number): boolean {
+  return Array.from({ length: 400 }, (_, i) => walk(points, i / 399).marker).some(
+    ({ x, y }) => Math.abs(x - centre.x) < across && Math.abs(y - centre.y) < down,
+  )
+}
+
 function stopsOf(value: unknown): string[] {
   const stops = Array.isArray(value) ? value.slice(0, 5).map((stop, i) => clipped(stop, 8, `站点${i + 1}`)) : []
   return stops.length < 3 ? meta.params.stops.default : stops
 }
 
-/** The trimmed text, cut to so many characters; the fallback when there is none. */
+/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+
+/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
   const text = typeof value === "string" ? value.trim() : ""
-  return text ? [...text].slice(0, length).join("") : fallback
+  let kept = ""
+  let thirds = 0
+  for (const character of text) {
+    thirds += NARROW.test(character) ? 1 : 3
+    if (thirds <= 3 * length) kept += character
+  }
+  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
+  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
+  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
+  return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const

@@ -71,8 +71,14 @@ export default function ZoomScale(input: SceneInput) {
     ? { x: 0.5 * W, y: 0.43 * H, radius: Math.min(0.34 * W, 0.23 * H) }
     : { x: 0.38 * W, y: 0.53 * H, radius: Math.min(0.25 * W, 0.29 * H) }
   const list = portrait ? { x: 0.12 * W, y: 0.73 * H, step: 45 * unit } : { x: 0.72 * W, y: 0.33 * H, step: 80 * unit }
-  const pointer = portrait ? { x: 0.82 * W, y: 0.67 * H } : { x: list.x - 12 * unit, y: list.y + 50 * unit }
-  const largeSize = Math.min(1.5 * small, ...levels.map(level => (W - list.x) / emsOf(level)))
+  const rim = lens.x + 1.1 * lens.radius
+  const room = (portrait ? rim - 30 * unit : W) - list.x
+  const largeSize = Math.min(1.5 * small, ...levels.map(level => room / emsOf(level)))
+  // The pointer slides to the level that is lit; in a tall frame it goes round the lens.
+  const row = ease((phase - 0.65) / 0.15) + ease((phase - 1.65) / 0.15)
+  const rowY = list.y + row * list.step - 0.36 * largeSize
+  const rowEnd = list.x + emsOf(levels[active]) * largeSize + 12 * unit
+  const pointer = portrait ? `${rim},${rowY} ${rowEnd},${rowY}` : `${list.x - 12 * unit},${rowY}`
   const headingSize = fittingSize(heading, Math.min(66 * unit, W / 8), W, H * 0.125, 1.1)
 
   return (
@@ -106,11 +112,9 @@ export default function ZoomScale(input: SceneInput) {
             strokeWidth={2 * unit}
             opacity={0.6}
           />
-          <line
-            x1={lens.x + 1.1 * lens.radius}
-            y1={lens.y}
-            x2={pointer.x}
-            y2={pointer.y}
+          <polyline
+            points={`${rim},${lens.y} ${pointer}`}
+            fill="none"
             stroke={accent}
             strokeWidth={2 * unit}
             opacity={0.55}
@@ -205,10 +209,22 @@ function levelsOf(value: unknown): string[] {
   return Array.isArray(value) && value.length === 3 ? value.map((level, i) => clipped(level, 8, defaults[i])) : defaults
 }
 
-/** The trimmed text, cut to so many characters; the fallback when there is none. */
+/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+
+/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
   const text = typeof value === "string" ? value.trim() : ""
-  return text ? [...text].slice(0, length).join("") : fallback
+  let kept = ""
+  let thirds = 0
+  for (const character of text) {
+    thirds += NARROW.test(character) ? 1 : 3
+    if (thirds <= 3 * length) kept += character
+  }
+  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
+  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
+  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
+  return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
