@@ -1,4 +1,4 @@
-import { type ComponentType, Suspense, useMemo } from "react"
+import { type ComponentType, Suspense, useMemo, useRef } from "react"
 import { CompositionContext, type VideoConfig } from "../timeline/contexts/composition-context.ts"
 import { MediaContext, type PlayedMedia } from "../timeline/contexts/media-context.ts"
 import { SequenceContext } from "../timeline/contexts/sequence-context.ts"
@@ -6,6 +6,7 @@ import { TimelineContext } from "../timeline/contexts/timeline-context.ts"
 import { Fitted } from "./fitted.tsx"
 import { Guard } from "./guard.tsx"
 import type { Playback } from "./playback.ts"
+import { useAlignedAnimations } from "./use-aligned-animations.ts"
 import { usePlayback } from "./use-playback.ts"
 
 type FilmProps = {
@@ -24,6 +25,8 @@ export function Film({ component: Picture, config, playback, playbackRate, media
   const volume = usePlayback(playback, state => state.volume)
   const muted = usePlayback(playback, state => state.muted)
   const { id, props } = config
+  const film = useRef<HTMLDivElement>(null)
+  useAlignedAnimations(film, (frame / config.fps) * 1000)
 
   const host = useMemo<PlayedMedia>(() => ({ mode: "play", volume, muted, ...media }), [volume, muted, media])
   const timeline = useMemo(
@@ -41,7 +44,7 @@ export function Film({ component: Picture, config, playback, playbackRate, media
   )
 
   return (
-    <Fitted width={config.width} height={config.height}>
+    <Fitted ref={film} width={config.width} height={config.height}>
       <CompositionContext value={config}>
         <SequenceContext value={null}>
           <MediaContext value={host}>

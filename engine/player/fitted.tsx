@@ -1,9 +1,9 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react"
+import { type ReactNode, type Ref, useLayoutEffect, useRef, useState } from "react"
 
-type FittedProps = { width: number; height: number; children: ReactNode }
+type FittedProps = { width: number; height: number; children: ReactNode; ref?: Ref<HTMLDivElement> }
 
 /** Draws its children in a box of the given size, scaled to the largest that fits and centred. */
-export function Fitted({ width, height, children }: FittedProps) {
+export function Fitted({ width, height, children, ref }: FittedProps) {
   const space = useRef<HTMLDivElement>(null)
   const [size, setSize] = useState({ width, height })
 
@@ -22,7 +22,7 @@ export function Fitted({ width, height, children }: FittedProps) {
   const transform = `translate(${left}px, ${top}px) scale(${scale})`
   return (
     <div ref={space} className="sorvane-player-space">
-      <div className="sorvane-player-film" style={{ width, height, transform }}>
+      <div ref={ref} className="sorvane-player-film" style={{ width, height, transform }}>
         {children}
       </div>
     </div>

@@ -11,6 +11,7 @@ const ALWAYS = [
   "--disable-extensions",
   "--disable-sync",
   "--disable-quic",
+  "--force-webrtc-ip-handling-policy=disable_non_proxied_udp",
   "--disable-breakpad",
   "--mute-audio",
   "--autoplay-policy=no-user-gesture-required",

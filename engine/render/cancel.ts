@@ -42,3 +42,9 @@ export function watchCancel(signal: CancelSignal | undefined): Cancellation {
     },
   }
 }
+
+export function abortSignalOf({ cancelled }: Cancellation): AbortSignal {
+  const stop = new AbortController()
+  cancelled.catch(error => stop.abort(error))
+  return stop.signal
+}

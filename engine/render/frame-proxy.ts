@@ -2,6 +2,7 @@ import { spawn } from "node:child_process"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import { ffmpegProgram } from "./ffmpeg.ts"
 import { type LocalServer, listen } from "./local-server.ts"
+import { SELF_CONTAINED } from "./media-access.ts"
 
 /** Times are fractions: a little after its beginning, a picture is surely there. */
 const INSIDE = 0.002
@@ -32,7 +33,8 @@ function answer(request: IncomingMessage, response: ServerResponse, { serveUrl, 
 
   const moment = (seconds + INSIDE).toFixed(3)
   // Nothing a medium refers to is fetched on its behalf, only the medium.
-  const input = ["-protocol_whitelist", "http,tcp", "-noaccurate_seek", "-ss", moment, "-copyts", "-i", source.href]
+  const only = ["-protocol_whitelist", "http,tcp", ...SELF_CONTAINED]
+  const input = [...only, "-noaccurate_seek", "-ss", moment, "-copyts", "-i", source.href]
   // The picture that stands at this moment, which may have begun long before; beyond the end, the last one.
   const filter = `tpad=stop=-1:stop_mode=clone,fps=fps=1000:start_time=${moment}:round=up`
   const picture = ["-vf", filter, "-frames:v", "1", "-c:v", "png", "-compression_level", "1", "-f", "image2pipe", "-"]

@@ -2,15 +2,15 @@ import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join, resolve } from "node:path"
 import { openForCall } from "./browser-opener.ts"
-import type { Cancellation } from "./cancel.ts"
+import { abortSignalOf, type Cancellation } from "./cancel.ts"
 import { isUnfit, type Way } from "./capture/capture.ts"
 import { fastWay } from "./capture/fast.ts"
 import { sureWay } from "./capture/sure.ts"
 import { type Composition, type DrawnFilm, drawFilm, type FilmJob } from "./draw-film.ts"
 import type { VideoSettings } from "./encoder.ts"
 import { joinPieces } from "./join.ts"
+import { mixPageSounds } from "./page-sound.ts"
 import { renderCall } from "./render-call.ts"
-import { mixSounds } from "./sound.ts"
 import type { RenderBrowser, RenderCallOptions } from "./types.ts"
 import { type Range, workerCount } from "./workers.ts"
 import { writeWhole } from "./write-whole.ts"
@@ -41,11 +41,9 @@ export type RenderMediaOptions = RenderCallOptions &
 export async function renderMedia(options: RenderMediaOptions): Promise<void> {
   const range = askedRange(options)
   await renderCall(options, async (browser, cancellation, serveUrl) => {
-    const stop = new AbortController()
-    cancellation.cancelled.catch(error => stop.abort(error))
     const folder = await mkdtemp(join(tmpdir(), "sorvane-render-"))
     try {
-      await render({ options, browser, cancellation, range, folder, serveUrl, signal: stop.signal })
+      await render({ options, browser, cancellation, range, folder, serveUrl, signal: abortSignalOf(cancellation) })
     } finally {
       await rm(folder, { recursive: true, force: true })
     }
@@ -63,14 +61,14 @@ type Call = {
 }
 
 async function render(call: Call): Promise<void> {
-  const { options, folder, signal } = call
+  const { options, browser, serveUrl, folder, signal } = call
   const { codec = "h264", composition, binariesDirectory, audioCodec, muted, separateAudioTo } = options
   const output = resolve(options.outputLocation)
   const film = codec === "wav" ? await drawFilm(jobOf(call)) : await drawPictures(call)
 
   const { sounds: frames, before } = film
   const mix = (file: string) =>
-    mixSounds({ frames, before, fps: composition.fps, output: file, binariesDirectory, signal })
+    mixPageSounds({ ...options, browser, serveUrl }, { frames, before, fps: composition.fps, output: file, signal })
   if (codec === "wav") return writeWhole(output, mix)
   if (!muted && separateAudioTo) await writeWhole(resolve(separateAudioTo), mix)
   const heard = !muted && !separateAudioTo && frames.some(sounds => sounds.length > 0)

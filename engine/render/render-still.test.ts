@@ -20,7 +20,12 @@ let browser: RenderBrowser
 before(async () => {
   folder = await mkdtemp(join(tmpdir(), "sorvane-still-"))
   serveUrl = join(folder, "page")
-  await bundle({ root: ".", entry: "engine/render/example/still.page.tsx", outDir: serveUrl })
+  await bundle({
+    root: ".",
+    entry: "engine/render/example/still.page.tsx",
+    outDir: serveUrl,
+    publicDir: "engine/bundle/example",
+  })
   browser = await openBrowser()
 })
 
@@ -46,6 +51,12 @@ test("a composition is selected with its metadata and input properties", async (
   const props = { tone: "loud", measured: true }
   assert.deepEqual(selected, { ...composition, durationInFrames: 20, defaultProps: { tone: "calm" }, props })
   await assert.rejects(selectComposition({ serveUrl, browser, id: "other" }), /"other"/)
+})
+
+test("a public file in the default properties is found by a page at another address", async () => {
+  const logo = await selectComposition({ serveUrl, browser, id: "logo" })
+  const { buffer } = await renderStill({ serveUrl, browser, composition: logo })
+  assert.ok(decode(buffer).data.some(Boolean))
 })
 
 test("pictures have the asked format and size, and are clear where nothing is drawn", async () => {

@@ -1,7 +1,10 @@
 import { writeFile } from "node:fs/promises"
 import { resolve } from "node:path"
+import type { SoundUse } from "../timeline/film-page.ts"
+import { abortSignalOf } from "./cancel.ts"
 import type { Composition } from "./draw-film.ts"
 import { openFilmPage } from "./film-page.ts"
+import { trySounds } from "./page-sound.ts"
 import { renderCall } from "./render-call.ts"
 import { type ImageFormat, takePicture } from "./take-picture.ts"
 import type { RenderCallOptions, RenderPage } from "./types.ts"
@@ -15,6 +18,8 @@ export type RenderStillsOptions = RenderCallOptions & {
   scale?: number
   /** A page to draw on, which stays open; otherwise one is opened for the call. */
   page?: RenderPage
+  /** Also reads the sounds of the drawn frames, so that the log tells of those that a film would leave out. */
+  triesSounds?: boolean
 }
 
 export type RenderStillOptions = RenderStillsOptions & {
@@ -43,14 +48,19 @@ export async function renderStills(options: RenderStillsOptions, frames: readonl
     throw new RangeError(`At scale ${scale} nothing is left of ${width} x ${height} pixels`)
   }
 
-  return renderCall(options, async (browser, _, serveUrl) => {
+  return renderCall(options, async (browser, cancellation, serveUrl) => {
     const viewport = { width, height, deviceScaleFactor: scale }
     const { page, film, hold, close } = await openFilmPage({ ...options, serveUrl, browser, viewport })
     try {
       await film.open({ ...composition, props })
       const pictures: Buffer[] = []
+      const sounds: SoundUse[] = []
       for (const frame of frames) {
-        pictures.push(await takePicture({ page, hold, imageFormat, jpegQuality, draw: () => film.draw(frame) }))
+        const draw = async () => sounds.push(...(await film.draw(frame)).sounds)
+        pictures.push(await takePicture({ page, hold, imageFormat, jpegQuality, draw }))
+      }
+      if (options.triesSounds) {
+        await trySounds({ ...options, browser, serveUrl }, sounds, composition.fps, abortSignalOf(cancellation))
       }
       return pictures
     } finally {

@@ -13,9 +13,14 @@ export function selectComposition(options: RenderCallOptions & { id: string }): 
       viewport: { width: 1280, height: 720 },
     })
     try {
-      return await film.select(options.id)
+      return withoutBase(await film.select(options.id), new URL(".", serveUrl).href)
     } finally {
       await close()
     }
   })
+}
+
+/** The page that draws the composition may stand at another address, so its own files are named from where it stands. */
+function withoutBase(composition: CompositionRecord, base: string): CompositionRecord {
+  return JSON.parse(JSON.stringify(composition).replaceAll(base, "./"))
 }

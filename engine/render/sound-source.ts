@@ -7,6 +7,7 @@ import { join } from "node:path"
 import { Readable } from "node:stream"
 import { pipeline } from "node:stream/promises"
 import { fileURLToPath } from "node:url"
+import { assertMayRead, fetchAllowed, type MayRead, SELF_CONTAINED } from "./media-access.ts"
 import { type PcmPlace, pcmPlace, SAMPLE_RATE } from "./sound-wav.ts"
 
 export type SoundSource = PcmPlace & { file: FileHandle; path: string }
@@ -15,11 +16,12 @@ export type SourceOptions = {
   folder: string
   ffmpeg: string
   signal: AbortSignal
+  mayRead: MayRead
   /** How much of a medium is heard, in seconds from its beginning; the rest is not decoded. */
   heard(src: string): number
 }
 
-export function soundSources({ folder, ffmpeg, signal, heard }: SourceOptions) {
+export function soundSources({ folder, ffmpeg, signal, mayRead, heard }: SourceOptions) {
   const jobs = new Map<string, Promise<SoundSource | undefined>>()
   const files: FileHandle[] = []
   let names = 0
@@ -36,13 +38,16 @@ export function soundSources({ folder, ffmpeg, signal, heard }: SourceOptions) {
 
   async function decode(src: string) {
     try {
+      assertMayRead(src, mayRead)
       const path = localPath(src) ?? (await download(src))
       return (await samplesOf(path)) ?? (await decoded(path, heard(src)))
     } catch (error) {
       if (signal.aborted) throw signal.reason
       if (error instanceof NoSoundTrack) return
       const reason = error instanceof Error ? error.message : String(error)
-      throw new Error(`Could not read the sound of ${src.length > 300 ? `${src.slice(0, 100)}…` : src}: ${reason}`)
+      const message = `Could not read the sound of ${src.length > 300 ? `${src.slice(0, 100)}…` : src}: ${reason}`
+      // A full disk or a missing ffmpeg says nothing about the sound.
+      throw error instanceof Error && "syscall" in error ? new Error(message) : new UnreadableSound(message)
     }
   }
 
@@ -55,7 +60,7 @@ export function soundSources({ folder, ffmpeg, signal, heard }: SourceOptions) {
 
   async function download(src: string) {
     const path = fresh()
-    await pipeline(await request(src, signal), createWriteStream(path), { signal })
+    await pipeline(await request(src, mayRead, signal), createWriteStream(path), { signal })
     return path
   }
 
@@ -63,7 +68,7 @@ export function soundSources({ folder, ffmpeg, signal, heard }: SourceOptions) {
     // Time stamps count: a sound track may begin later than its picture. More than two channels are mixed down here,
     // one channel becomes two in the mix, where it keeps its loudness.
     const filter = `aresample=${SAMPLE_RATE}:async=1:first_pts=0,aformat=sample_fmts=s16:channel_layouts=stereo|mono`
-    const input = ["-i", `file:${path}`, "-map", "0:a:0?", "-af", filter, "-t", seconds.toFixed(6)]
+    const input = [...SELF_CONTAINED, "-i", `file:${path}`, "-map", "0:a:0?", "-af", filter, "-t", seconds.toFixed(6)]
     const { path: wav, said } = await convert(input)
     const source = await samplesOf(wav)
     // A track that begins before zero, as Opus does in WebM, has moved everything: players leave that beginning out.
@@ -120,14 +125,15 @@ function turns(places: number) {
 }
 
 class NoSoundTrack extends Error {}
+export class UnreadableSound extends Error {}
 
 function localPath(src: string) {
   if (src.startsWith("file:")) return fileURLToPath(src)
   return /^[a-z][a-z\d+.-]+:/i.test(src) ? undefined : src
 }
 
-async function request(address: string, signal: AbortSignal): Promise<AsyncIterable<Uint8Array>> {
-  const answer = await fetch(address, { signal })
+async function request(address: string, mayRead: MayRead, signal: AbortSignal): Promise<AsyncIterable<Uint8Array>> {
+  const answer = await fetchAllowed(address, mayRead, signal)
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
   return answer.body ? Readable.fromWeb(answer.body as any) : Readable.from([])
 }

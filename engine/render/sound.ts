@@ -3,7 +3,8 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { SoundUse } from "../timeline/film-page.ts"
 import { ffmpegProgram } from "./ffmpeg.ts"
-import { type SoundSource, soundSources } from "./sound-source.ts"
+import type { MayRead } from "./media-access.ts"
+import { type SoundSource, soundSources, UnreadableSound } from "./sound-source.ts"
 import { type SoundStretch, soundStretches } from "./sound-stretches.ts"
 import { HEADER_BYTES, SAMPLE_RATE, stereoHeader } from "./sound-wav.ts"
 
@@ -17,6 +18,10 @@ export type MixOptions = {
   /** Where ffmpeg lies; else it is found on the PATH. */
   binariesDirectory?: string | null
   signal?: AbortSignal
+  /** Without it any file and address is read, which is only for sounds that the program itself names. */
+  mayRead?: MayRead
+  /** Unless it throws, the mix goes on without that sound. */
+  onUnreadable?: (src: string, error: Error) => void
 }
 
 const BLOCK = SAMPLE_RATE
@@ -24,7 +29,8 @@ const BLOCK = SAMPLE_RATE
 const RAMP = SAMPLE_RATE / 200
 
 /** Writes all sounds of a film, or of a part of it, as one 48 kHz stereo 16-bit WAV file. */
-export async function mixSounds({ frames, before, fps, output, binariesDirectory, signal }: MixOptions) {
+export async function mixSounds(options: MixOptions) {
+  const { frames, before, fps, output, binariesDirectory, signal, mayRead = () => true, onUnreadable } = options
   signal?.throwIfAborted()
   const stop = new AbortController()
   const abort = () => stop.abort(signal!.reason)
@@ -33,11 +39,17 @@ export async function mixSounds({ frames, before, fps, output, binariesDirectory
   const stretches = before ? soundStretches([before, ...frames], fps, -1) : soundStretches(frames, fps)
   const folder = await mkdtemp(join(tmpdir(), "sorvane-sound-"))
   const ffmpeg = ffmpegProgram(binariesDirectory)
-  const sources = soundSources({ folder, ffmpeg, signal: stop.signal, heard: heardOf(stretches, fps) })
+  const sources = soundSources({ folder, ffmpeg, signal: stop.signal, mayRead, heard: heardOf(stretches, fps) })
+  const unreadable = new Set<string>()
+  const sourceOf = ({ src, playbackRate }: SoundStretch) =>
+    sources.source(src, playbackRate).catch(error => {
+      if (!onUnreadable || !(error instanceof UnreadableSound)) throw error
+      if (!unreadable.has(src)) onUnreadable(src, error)
+      unreadable.add(src)
+      return undefined
+    })
   try {
-    const voices = await Promise.all(
-      stretches.map(async stretch => voice(stretch, await sources.source(stretch.src, stretch.playbackRate), fps)),
-    )
+    const voices = await Promise.all(stretches.map(async stretch => voice(stretch, await sourceOf(stretch), fps)))
     await write(output, voices.filter(isThere), at(frames.length, fps), stop.signal)
   } catch (error) {
     stop.abort(error)

@@ -34,6 +34,8 @@ export type RenderBrowser = {
   session(sessionId: string): Cdp
   /** Its pages draw only when `HeadlessExperimental.beginFrame` says so, one page for each such browser. */
   beginFrameControl?: boolean
+  /** Set by whoever restricts what its pages may load; media that are read on their behalf keep to it. */
+  mayLoad?: (address: string) => boolean
 }
 
 /** One DevTools message at a time as JSON text, in both directions. */

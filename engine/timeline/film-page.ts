@@ -36,6 +36,8 @@ export type SoundUse = {
   playbackRate: number
   /** 0 and above; muted sounds are not listed. */
   volume: number
+  /** The part of the film that answers for it, where it is not the film as a whole. */
+  owner?: string
 }
 
 /** Set by the program before any script of the page runs. */

@@ -5,6 +5,7 @@ import type { DrawnFrame, FilmPage } from "../../engine/timeline/film-page.ts"
 import { cancelRender } from "../../engine/timeline/index.ts"
 import { writeErrorLine } from "./console-lines.ts"
 import { keepInPlace } from "./film-place.ts"
+import { keepDocument } from "./keep-document.ts"
 import { installQuenlomirBridge, lastSceneSign } from "./quenlomir.ts"
 
 type Failure = { code: SceneCodeFailureCode; message: string }
@@ -30,6 +31,7 @@ export function heldBackScene(sceneId: string): Failure | undefined {
 
 export function guardFilm(film: FilmPage, host: Element): FilmPage {
   const wasTakenApart = keepInPlace(host)
+  keepDocument(stack => authorsIn(stack)[0] ?? installQuenlomirBridge().active)
 
   const drawWhole = async (frame: number): Promise<DrawnFrame> => {
     wasTakenApart()

@@ -1,7 +1,10 @@
 import type { SceneComponent, SceneInput } from "@quenlomir/scene"
-import { Component, type ReactNode, useEffect, useLayoutEffect } from "react"
+import { Component, type ErrorInfo, type ReactNode, useEffect, useLayoutEffect } from "react"
+import { reactErrorsInWords } from "../../contracts/react-errors.ts"
 import type { SceneCodeFailureCode } from "../../contracts/scene-code.ts"
+import { isRecord } from "../../contracts/values.ts"
 import { continueRender, delayRender } from "../../engine/timeline/index.ts"
+import { SoundOwner } from "../../engine/timeline/media/sound-owner.tsx"
 import { writeErrorLine } from "./console-lines.ts"
 import { emitSceneEvent, installQuenlomirBridge, isSupervised, setSceneClock } from "./quenlomir.ts"
 
@@ -24,7 +27,9 @@ export function SceneFrame({ sceneId, component: Scene, input, card }: Props) {
     <>
       <SceneTime sceneId={sceneId} frame={frame} fps={fps} />
       <SceneGuard sceneId={sceneId} input={input} card={card}>
-        <Scene {...input} />
+        <SoundOwner name={sceneId}>
+          <Scene {...input} />
+        </SoundOwner>
       </SceneGuard>
       <FrameEnd sceneId={sceneId} frame={frame} />
     </>
@@ -87,8 +92,9 @@ class SceneGuard extends Component<GuardProps, GuardState> {
     return { failure: failureOf(error) }
   }
 
-  override componentDidCatch(error: unknown) {
-    const stack = error instanceof Error ? error.stack : undefined
+  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
+    // What React itself throws has no line of the scene in its trace; the component that it was drawing has.
+    const stack = `${error instanceof Error ? error.stack : ""}${componentStack ?? ""}`
     writeErrorLine({ sceneId: this.props.sceneId, ...failureOf(error), stack })
   }
 
@@ -101,6 +107,8 @@ class SceneGuard extends Component<GuardProps, GuardState> {
 const DENIED = "CODE_SCENE_PERMISSION_DENIED"
 
 function failureOf(error: unknown): Failure {
-  const message = error instanceof Error ? error.message : String(error)
+  // An error that comes out of a frame is no `Error` of this page.
+  const thrown = isRecord(error) && typeof error.message === "string" ? error.message : String(error)
+  const message = reactErrorsInWords(thrown)
   return { code: message.startsWith(DENIED) ? DENIED : "CODE_SCENE_RENDER_ERROR", message }
 }

@@ -2,6 +2,11 @@ import { randomBytes } from "node:crypto"
 import { createServer } from "node:http"
 import { listen } from "../local-server.ts"
 
+const FOLDER = randomBytes(18).toString("hex")
+
+/** URL patterns of the windows that the engine opens from a film's page, for whoever restricts where it may go. */
+export const HELPER_PAGES = ["127.0.0.1", "localhost"].map(host => `http://${host}:*/${FOLDER}/*`)
+
 export type HelperPage = {
   url: string
   origin: string
@@ -22,7 +27,8 @@ export async function serveHelperPage(hostname: string, worker: string): Promise
   const listening = new Promise<void>(resolve => {
     heard = resolve
   })
-  const unasked = new Set([`/${key}`, `/${key}/listening`])
+  const path = `/${FOLDER}/${key}`
+  const unasked = new Set([path, `${path}/listening`])
   const server = createServer((request, response) => {
     if (!unasked.delete(request.url!)) return void response.writeHead(404).end()
     response.writeHead(200, { "content-type": "text/html; charset=utf-8", "cache-control": "no-store" })
@@ -32,7 +38,7 @@ export async function serveHelperPage(hostname: string, worker: string): Promise
   })
   const { port, close } = await listen(server, { host: hostname === "localhost" ? hostname : "127.0.0.1" })
   const origin = `http://${hostname}:${port}`
-  return { url: `${origin}/${key}`, origin, key, listening, close }
+  return { url: origin + path, origin, key, listening, close }
 }
 
 function pageText(key: string, worker: string): string {
@@ -44,6 +50,6 @@ addEventListener("message", function take(event) {
   window.worker = new Worker(URL.createObjectURL(new Blob([${code}])))
   worker.postMessage(event.ports[0], [event.ports[0]])
 })
-fetch("/${key}/listening")
+fetch(location.pathname + "/listening")
 </script>`
 }

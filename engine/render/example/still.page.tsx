@@ -1,5 +1,14 @@
 // The film that render-still.test.ts draws, well-behaved in frame 0 only.
-import { Composition, delayRender, getInputProps, Img, registerRoot, useCurrentFrame } from "remotion"
+import {
+  Composition,
+  delayRender,
+  getInputProps,
+  Img,
+  registerRoot,
+  Still,
+  staticFile,
+  useCurrentFrame,
+} from "remotion"
 
 console.log("first line")
 
@@ -15,14 +24,17 @@ function Board() {
 }
 
 registerRoot(() => (
-  <Composition
-    id="board"
-    component={Board}
-    width={101}
-    height={50}
-    fps={30}
-    durationInFrames={10}
-    defaultProps={{ tone: "calm" }}
-    calculateMetadata={({ props }) => ({ durationInFrames: 20, props: { ...props, measured: true } })}
-  />
+  <>
+    <Still id="logo" component={Img} width={8} height={8} defaultProps={{ src: staticFile("dot.svg") }} />
+    <Composition
+      id="board"
+      component={Board}
+      width={101}
+      height={50}
+      fps={30}
+      durationInFrames={10}
+      defaultProps={{ tone: "calm" }}
+      calculateMetadata={({ props }) => ({ durationInFrames: 20, props: { ...props, measured: true } })}
+    />
+  </>
 ))

@@ -8,11 +8,14 @@ import { useCurrentFrame } from "../frame/use-current-frame.ts"
 import { useVideoConfig } from "../frame/use-video-config.ts"
 import { useMediumLength } from "./medium-length.ts"
 import { type MediaPlace, placeInMedium } from "./place.ts"
+import { playableAddress } from "./playable-address.ts"
 import { type MediaProps, type SplitProps, splitProps, volumeAt } from "./props.ts"
 
 /** A medium at the current frame. */
 export type Medium = SplitProps & {
   kind: "audio" | "video"
+  /** As it was given; `src` is what an element plays. */
+  address: string
   host: MediaHost | null
   timeline: TimelineState
   fps: number
@@ -28,7 +31,8 @@ export type Medium = SplitProps & {
 
 export function useMedium(name: string, kind: Medium["kind"], props: MediaProps): Medium {
   const split = splitProps(name, props)
-  const { cut, src, volume, muted } = split
+  const { cut, src: address, volume, muted } = split
+  const src = playableAddress(address)
   const host = useContext(MediaContext)
   const timeline = useContext(TimelineContext)
   const sequence = useContext(SequenceContext)
@@ -44,6 +48,8 @@ export function useMedium(name: string, kind: Medium["kind"], props: MediaProps)
   const volumeFrame = repeats ? sinceRound : snapFrame(frame + (sequence?.cumulatedNegativeFrom ?? 0))
   return {
     ...split,
+    src,
+    address,
     kind,
     host,
     timeline,

@@ -21,7 +21,7 @@ import { VERSION } from "../../../engine/timeline/version.ts"
 import { taskPeer } from "../../base/processes/task-peer.ts"
 import { type BridgeOptions, canReachHost, createWorkerBridge, NO_HOST, type WorkerBridge } from "./worker-bridge.ts"
 
-export { type BrowserLog, type CancelSignal, makeCancelSignal } from "../../../engine/render/index.ts"
+export { type BrowserLog, type CancelSignal, makeCancelSignal, type RenderPage } from "../../../engine/render/index.ts"
 export type { RenderTransport }
 export { createWorkerBridge }
 

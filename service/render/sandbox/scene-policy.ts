@@ -1,4 +1,6 @@
 // What a supervised render page may load and run.
+import { connectionAllowlist } from "../../../contracts/ways-out.ts"
+import { HELPER_PAGES } from "../../../engine/render/index.ts"
 import { externalResourceCsp } from "./network-policy.ts"
 
 const SCRIPTS = "script-src 'self' 'report-sample'"
@@ -35,4 +37,10 @@ export function sceneRunnerCsp(port: number, options: PolicyOptions = {}): strin
 export function withExtras(policy: string, { wasm = false, externalNetwork = false }: PolicyOptions): string {
   const own = wasm ? policy.replace(SCRIPTS, `${SCRIPTS} 'wasm-unsafe-eval'`) : policy
   return externalNetwork ? externalResourceCsp(own) : own
+}
+
+/** The header by which the browser refuses what the policy has no words for: windows, navigation and peers. */
+export function sceneConnections(proxyPort: number | undefined, { externalNetwork = false }: PolicyOptions) {
+  const proxy = proxyPort ? [`http://localhost:${proxyPort}/*`] : []
+  return connectionAllowlist([...HELPER_PAGES, ...proxy, ...(externalNetwork ? ["https://*:*/*"] : [])])
 }

@@ -14,7 +14,7 @@ import { join } from "node:path"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { SCENE_CODE_WASM_PATTERN } from "../../scenes/code/scene-code.ts"
 import { isolateIndexHtml } from "./isolated-page.ts"
-import { SCENE_RUNNER_CSP, sceneRunnerCsp, withExtras } from "./scene-policy.ts"
+import { SCENE_RUNNER_CSP, sceneConnections, sceneRunnerCsp, withExtras } from "./scene-policy.ts"
 import { sendStaticFile, TYPES } from "./static-file.ts"
 
 export { isolateIndexHtml, SCENE_RUNNER_CSP, sceneRunnerCsp, sendStaticFile, TYPES }
@@ -64,10 +64,11 @@ export async function startSceneServer(options: SceneServerOptions): Promise<Sce
   const page = isolateIndexHtml(await readFile(join(bundleDir, "index.html"), "utf8"))
   const wasm = await projectUsesWasm(project, publicRoot)
   let policy = withExtras(SCENE_RUNNER_CSP, { wasm, externalNetwork })
+  let connections = sceneConnections(undefined, { externalNetwork })
   const requests: SceneRequests = { served: 0, sourceMapsWithheld: 0, denied: [] }
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
-    const headers = { ...SECURITY_HEADERS, "Content-Security-Policy": policy }
+    const headers = { ...SECURITY_HEADERS, ...connections, "Content-Security-Policy": policy }
     const target = locate(request, { token, bundleDir, publicRoot, allow, scripts: page.scripts })
     if ("text" in target) {
       sendText(request, response, target.text ?? page.html, target.type, headers)
@@ -102,6 +103,7 @@ export async function startSceneServer(options: SceneServerOptions): Promise<Sce
     wasm,
     setFrameProxyPort(proxyPort) {
       policy = sceneRunnerCsp(proxyPort, { wasm, externalNetwork })
+      connections = sceneConnections(proxyPort, { externalNetwork })
       return policy
     },
     close: () => stop(server),

@@ -10,6 +10,9 @@ import {
 } from "../renderer/electron-renderer.ts"
 import { isTemporaryProfile } from "./browser-group.ts"
 import { absorbClosedTargets } from "./closed-targets.ts"
+import { pageProbes } from "./probe/page-probe.ts"
+import { putsOffCode } from "./probe/puts-off-code.ts"
+import { stalledScene } from "./probe/stalled-scene.ts"
 import type { SceneEvidence } from "./scene-evidence.ts"
 import { type RunnerLimits, resolveLimits, sceneRenderTimeoutMs } from "./scene-limits.ts"
 import { startSceneServer } from "./scene-server.ts"
@@ -65,11 +68,12 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
   const { project, smokeLease } = options
   const limits = resolveLimits(options)
   const modules = sceneModules(project.scenes)
+  const probes = pageProbes({ withDebugger: await putsOffCode(project, options.publicRoot) })
   const server = await startSceneServer(options)
-  const watch = watchScenes(modules)
+  const watch = watchScenes(modules, undefined, page => probes.of(page)?.now())
   const onNavigation = (address: string, sceneId: string | null) =>
     watch.report(sceneId, "CODE_SCENE_PERMISSION_DENIED", `navigate-to 拒绝 ${address.slice(0, 120)}`)
-  const session = await openSessionBrowser({ ...options, onNavigation }, server).catch(async error => {
+  const session = await openSessionBrowser({ ...options, onNavigation, probes }, server).catch(async error => {
     await server.close()
     throw error
   })
@@ -83,23 +87,28 @@ export async function superviseScenes(options: SceneRunnerOptions, isCheck: bool
   let lastRun: Promise<unknown> = Promise.resolve()
 
   const runLimit = ({ total }: CurrentRun) => sceneRenderTimeoutMs(total, project, limits)
-  const causeOf = (run: CurrentRun): StopCause | null => {
+  const causeOf = async (run: CurrentRun): Promise<StopCause | null> => {
+    const stalled = await stalledScene(watch, probes, limits)
+    if (stalled) return stalled
     const now = performance.now()
     const unattributed = { sceneId: null, frame: null, since: null }
     const isWaiting = run.rendering && run.rendered < (run.total ?? 0)
-    const stuck = watch.stuck(limits)
-    if (stuck) return stuck
     if (isWaiting && now - run.lastProgressAt > limits.hostStallMs) {
       return { trigger: "render-stall", phase: "render", ...unattributed }
     }
     return now - run.startedAt > runLimit(run) ? { trigger: "timeout", phase: null, ...unattributed } : null
   }
 
-  const look = () => {
+  let isLooking = false
+  const look = async () => {
     if (!current || failure) return
+    probes.tick()
+    if (isLooking) return
     const run = current
-    const cause = causeOf(run)
-    if (!cause) return
+    isLooking = true
+    const cause = await causeOf(run)
+    isLooking = false
+    if (!cause || run !== current) return
     const module = cause.sceneId === null ? null : (modules.get(cause.sceneId) ?? null)
     const lastScene = watch.lastScene()
     const error = supervisorError({ cause, module, lastScene, limits, runMs: runLimit(run), isCheck })

@@ -29,7 +29,8 @@ test("a silent page is stuck as long as a scene has work open, and a talking one
   after(2000)
   assert.equal(watch.stuck(limits), null)
   after(1)
-  assert.deepEqual(watch.stuck(limits), { trigger: "scene-stall", sceneId: "s1", frame: 7, phase: "frame", since: 0 })
+  const place = { sceneId: "s1", frame: 7, phase: "frame", since: 0, page: "p1" }
+  assert.deepEqual(watch.stuck(limits), { trigger: "scene-stall", ...place })
 
   for (let i = 0; i < 3; i++) {
     say({ type: "pulse" })

@@ -1,4 +1,5 @@
 // Follows what render pages say of their scenes, and tells when one loops, hangs or crawls.
+import { SOUND_LEFT_OUT } from "../../../engine/render/index.ts"
 import { isSceneCode } from "../../scenes/code/scene-code.ts"
 
 export type SceneLimits = {
@@ -42,8 +43,10 @@ export type StopCause = {
   since: number | null
 }
 
-type OpenItem = { sceneId: string; frame: number | null; phase: ScenePhase; since: number }
-type PageState = { open: Map<string, OpenItem>; last: number }
+/** By the clock on the wall, and by the page's own. */
+type Moment = { wall: number; own: number }
+type OpenItem = { sceneId: string; frame: number | null; phase: ScenePhase; since: Moment }
+type PageState = { name: string; open: Map<string, OpenItem>; lastFrames: Map<string, number | null>; last: Moment }
 
 type DescribedScene = {
   id: string
@@ -59,7 +62,7 @@ export function sceneModules(scenes: readonly DescribedScene[] = []): Map<string
 
 const moduleName = (record?: { module?: unknown } | null) => (typeof record?.module === "string" ? record.module : null)
 
-const EVENT = "QUENLOMIR_SCENE_EVENT "
+export const EVENT_LINE = "QUENLOMIR_SCENE_EVENT "
 /** Begins what a page logs of a scene that failed; a record follows. */
 export const ERROR_LINE = "QUENLOMIR_SCENE_CODE_ERROR "
 const SHIM = "QUENLOMIR_SCENE_CODE_SHIM "
@@ -69,8 +72,15 @@ const MAX_WORK_LABEL = 40
 
 export type SceneWatch = ReturnType<typeof watchScenes>
 
-/** `now` reads a clock that only goes forward, in milliseconds. */
-export function watchScenes(modules: ReadonlyMap<string, string | null>, now = () => performance.now()) {
+/**
+ * `now` reads a clock that only goes forward, in milliseconds; `ownTime` that of a page, which falls behind while the
+ * page gets no processor.
+ */
+export function watchScenes(
+  modules: ReadonlyMap<string, string | null>,
+  now = () => performance.now(),
+  ownTime: (page: string) => number | undefined = () => undefined,
+) {
   const reports: SceneReports = {
     progress: { pulses: 0, steps: 0, slowestFrameMs: 0, slowestSceneId: null },
     errors: [],
@@ -81,19 +91,21 @@ export function watchScenes(modules: ReadonlyMap<string, string | null>, now = (
   const pages = new Map<string, PageState>()
   let lastScene: string | null = null
 
+  const momentOf = (page: string): Moment => ({ wall: now(), own: ownTime(page) ?? now() })
+
   const trusted = (sceneId: unknown) => (typeof sceneId === "string" && modules.has(sceneId) ? sceneId : null)
 
   const open = (page: PageState, key: string, item: Omit<OpenItem, "since">) => {
     // Opened anew, an item stands behind the others.
     page.open.delete(key)
-    page.open.set(key, { ...item, since: now() })
+    page.open.set(key, { ...item, since: page.last })
   }
 
   const close = (page: PageState, key: string) => {
     const item = page.open.get(key)
     page.open.delete(key)
     if (!item || item.phase === "import") return item
-    const age = now() - item.since
+    const age = now() - item.since.wall
     if (age > progress.slowestFrameMs) {
       progress.slowestFrameMs = Math.round(age)
       progress.slowestSceneId = item.sceneId
@@ -107,9 +119,9 @@ export function watchScenes(modules: ReadonlyMap<string, string | null>, now = (
       reports.ignoredEvents++
       return
     }
-    const page = pages.get(event.page) ?? { open: new Map(), last: 0 }
-    pages.set(event.page, page)
-    page.last = now()
+    const name = event.page
+    const page = { name, open: new Map(), lastFrames: new Map(), ...pages.get(name), last: momentOf(name) }
+    pages.set(name, page)
     const frame = Number.isInteger(event.frame) ? (event.frame as number) : null
 
     switch (event.type) {
@@ -121,6 +133,7 @@ export function watchScenes(modules: ReadonlyMap<string, string | null>, now = (
         const phase = event.type === "frame-start" ? "frame" : "import"
         open(page, phase, { sceneId, frame, phase })
         lastScene = sceneId
+        page.lastFrames.set(sceneId, frame)
         return
       }
       case "frame-end":
@@ -154,6 +167,8 @@ export function watchScenes(modules: ReadonlyMap<string, string | null>, now = (
     })
   }
 
+  const readSound = ({ owner, message }: Record<string, unknown>) => readError({ sceneId: owner, message })
+
   const readShim = (shim: Record<string, unknown>) => {
     const api = String(shim.api)
     const sceneId = trusted(shim.sceneId)
@@ -161,7 +176,8 @@ export function watchScenes(modules: ReadonlyMap<string, string | null>, now = (
   }
 
   const readers = [
-    [EVENT, readEvent],
+    [EVENT_LINE, readEvent],
+    [SOUND_LEFT_OUT, readSound],
     [ERROR_LINE, readError],
     [SHIM, readShim],
   ] as const
@@ -187,15 +203,24 @@ export function watchScenes(modules: ReadonlyMap<string, string | null>, now = (
     },
 
     /** A page whose work is all done may be silent for as long as it likes. */
-    stuck({ stallMs, frameMs }: SceneLimits): StopCause | null {
-      const time = now()
-      for (const { open, last } of pages.values()) {
+    stuck({ stallMs, frameMs }: SceneLimits): (StopCause & { page: string }) | null {
+      for (const { name, open, last } of pages.values()) {
+        const time = momentOf(name)
+        const ageOf = ({ wall, own }: Moment) => Math.min(time.wall - wall, time.own - own)
         for (const item of open.values()) {
-          if (time - last > stallMs) return { trigger: "scene-stall", ...item }
-          if (time - item.since > frameMs) return { trigger: "scene-frame-budget", ...item }
+          const place = { ...item, since: item.since.wall, page: name }
+          if (ageOf(last) > stallMs) return { trigger: "scene-stall", ...place }
+          if (ageOf(item.since) > frameMs) return { trigger: "scene-frame-budget", ...place }
         }
       }
       return null
+    },
+
+    /** For a scene whose code was found running outside its own frames. */
+    stalledScene(sceneId: string | null, page: string): StopCause | null {
+      if (sceneId === null || !modules.has(sceneId)) return null
+      const frame = pages.get(page)?.lastFrames.get(sceneId) ?? null
+      return { trigger: "scene-stall", sceneId, frame, phase: frame === null ? "work" : "frame", since: null }
     },
   }
 }

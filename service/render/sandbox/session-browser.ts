@@ -10,7 +10,10 @@ import {
 } from "../renderer/electron-renderer.ts"
 import type { SmokeLease } from "../smoke/scene-smoke-browser.ts"
 import { groupMembers, killGroup, processRows, removeProfile, untilGroupEnds } from "./browser-group.ts"
+import { closeWaysOutOf } from "./closed-ways.ts"
 import { lockNavigation } from "./navigation-lock.ts"
+import { isAllowedExternalHttpsUrl } from "./network-policy.ts"
+import type { PageProbes } from "./probe/page-probe.ts"
 import { createRenderNetworkAudit, installRenderNetworkGuard } from "./render-network-guard.ts"
 import { probePort, type SceneServer } from "./scene-server.ts"
 
@@ -24,11 +27,10 @@ type OwnGroup = { pgid: number; members: number }
 
 export type SessionBrowser = Awaited<ReturnType<typeof openSessionBrowser>>
 
-export async function openSessionBrowser(
-  options: SessionBrowserOptions & { onNavigation(address: string, sceneId: string | null): void },
-  server: SceneServer,
-) {
-  const { smokeLease, externalNetwork = false, onNavigation } = options
+type Watchers = { probes: PageProbes; onNavigation(address: string, sceneId: string | null): void }
+
+export async function openSessionBrowser(options: SessionBrowserOptions & Watchers, server: SceneServer) {
+  const { smokeLease, externalNetwork = false, onNavigation, probes } = options
   const { origin, serveUrl } = server
   const backend = isElectronRenderer() ? "electron-offscreen" : undefined
   const network = externalNetwork ? createRenderNetworkAudit() : undefined
@@ -37,6 +39,15 @@ export async function openSessionBrowser(
   const csp = server.setFrameProxyPort(frameProxyPort)
 
   const guard = async (browser: RenderBrowser) => {
+    browser.mayLoad = address =>
+      (URL.canParse(address) && new URL(address).href.startsWith(serveUrl)) ||
+      (externalNetwork && isAllowedExternalHttpsUrl(address))
+    const { newPage } = browser
+    browser.newPage = async () => {
+      const page = await newPage()
+      await Promise.all([closeWaysOutOf(page), probes.add(page)])
+      return page
+    }
     if (network) guards.push(await installRenderNetworkGuard(browser, { serveUrl, frameProxyPort }, network))
     // The desktop's windows refuse by themselves to go elsewhere.
     else if (!backend) lockNavigation(browser, onNavigation)

@@ -5,6 +5,7 @@ import { FRAMEWORK_VERSION } from "../renderer/framework.ts"
 import { sourceManifest } from "../renderer/render-bundle.ts"
 import { resolveRenderPaths } from "../renderer/render-paths.ts"
 import { canonical } from "./cache-key.ts"
+import { installedFonts } from "./installed-fonts.ts"
 
 /** Changes with everything that draws a film, so that no picture of another browser or composition is used again. */
 export async function rendererIdentity(env: NodeJS.ProcessEnv = process.env): Promise<string> {
@@ -12,8 +13,14 @@ export async function rendererIdentity(env: NodeJS.ProcessEnv = process.env): Pr
   return canonical({ ...browser, framework: FRAMEWORK_VERSION, sources: hash })
 }
 
-/** Another version is another file. Only to ask the browser for it would take longer than joining a film. */
+/** The browser, and the fonts that it finds. */
 export async function browserIdentity(env: NodeJS.ProcessEnv = process.env) {
+  const [program, fonts] = await Promise.all([programIdentity(env), installedFonts(env)])
+  return { ...program, fonts }
+}
+
+/** Another version is another file. Only to ask the browser for it would take longer than joining a film. */
+async function programIdentity(env: NodeJS.ProcessEnv) {
   const shell = electronRendererIdentity(env)
   if (shell) return { backend: "electron", browser: shell }
   const { browserExecutable } = resolveRenderPaths(appDir(), { renderer: env.QUENLOMIR_RENDERER })

@@ -22,6 +22,8 @@ export type SceneScan = {
   whole: boolean
   /** Sees the film's own time. */
   absolute: boolean
+  /** Has animations that the page runs, which follow the film's time also where its scenes have their own. */
+  animated: boolean
   /** Makes sound. */
   audible: boolean
   external: ExternalSceneKey | null
@@ -45,15 +47,27 @@ const SOUNDS = members("Audio", "Html5Audio", "Video", "Html5Video", "OffthreadV
 const TIME = members("useCurrentFrame", "useVideoConfig", "Internals", "Sequence", "Series", "Loop", "Freeze")
 /** As the page's own elements, which make no sound in a render. */
 const MEDIA_ELEMENT = /\b(?:jsxs?|jsxDEV|createElement)\b\)?\(\s*["'`](?:audio|video)["'`]/
+/** The clock of a 3D scene tells the film's time. Any member of that name counts, for it is handed around. */
+const THREE_LIBRARY = /@react-three\/fiber|@remotion\/three/
+const THREE_CLOCK = /\b(?:useFrame|elapsedTime|getElapsedTime|oldTime)\b/
+/** Of style sheets, of scripts, and of SVG as elements or as markup. */
+const ANIMATIONS = [
+  /@(?:-webkit-)?keyframes\b|\b(?:Webkit)?[aA]nimation(?:Name|-name)?["'`]?\s*[:=,]/,
+  /\.\s*animate\s*\(|\bKeyframeEffect\b/,
+  /["'`<]animate(?:Transform|Motion)?["'`\s/>]|\battributeName\s*[:=]\s*["'`\\]/,
+]
 
-function scanText(text: string): Pick<SceneScan, "unkeyable" | "whole" | "absolute" | "audible"> {
+function scanText(text: string): Omit<SceneScan, "sceneId" | "external"> {
   const usesLibrary = LIBRARY.test(text)
   const uses = (pattern: RegExp) => usesLibrary && pattern.test(text)
   const audible = uses(SOUNDS)
+  const animated = ANIMATIONS.some(pattern => pattern.test(text))
+  const readsThreeClock = THREE_LIBRARY.test(text) && THREE_CLOCK.test(text)
   return {
     unkeyable: uses(FILES) || FILE_BASE.test(text),
     whole: uses(INPUT) || (uses(CONFIG) && CONFIG_PROPS.test(text)),
-    absolute: audible || uses(TIME) || MEDIA_ELEMENT.test(text),
+    absolute: audible || animated || readsThreeClock || uses(TIME) || MEDIA_ELEMENT.test(text),
+    animated,
     audible,
   }
 }

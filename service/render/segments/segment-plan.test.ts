@@ -1,11 +1,12 @@
 import assert from "node:assert/strict"
-import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
+import { cp, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { after, before, test } from "node:test"
 import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
 import { createFilm } from "../../scenes/compile/film.fixture.ts"
 import { compiledFilm, crossfade, OUTRO } from "../timeline/film-index.fixture.ts"
+import { rendererIdentity } from "./renderer-identity.ts"
 import { canonical, externalSceneKey, hashFile, planSegments, sceneScans, segmentKeys } from "./segment-plan.ts"
 
 let folder: string
@@ -53,6 +54,11 @@ const SOURCES = {
   sound: 'import { Audio } from "remotion"\nexport default ({ props }) => <Audio src={props.music} />',
   input: 'import * as film from "remotion"\nexport default () => <div>{film.getInputProps().project.title}</div>',
   three: 'import { ThreeCanvas } from "@remotion/three"\nexport default () => <ThreeCanvas width={9} height={9} />',
+  ticking: 'import { useFrame } from "@react-three/fiber"\nexport default () => useFrame(state => state.clock)',
+  keyframes: "export default () => <style>{`@keyframes rise { to { top: 0 } }`}</style>",
+  svg: 'export default () => <svg><set attributeName="x" to="1" begin="1s" /></svg>',
+  scripted: "export default () => <b ref={node => void node?.animate({ top: [0, 1] }, 900)} />",
+  runtime: 'import * as all from "@quenlomir/scene"\nexport default () => Object.keys(all).length',
 }
 
 test("a compiled scene shows what it reaches for", async () => {
@@ -71,7 +77,33 @@ test("a compiled scene shows what it reaches for", async () => {
     "sound absolute audible",
     "input whole",
     "three",
+    "ticking absolute",
+    "keyframes absolute animated",
+    "svg absolute animated",
+    "scripted absolute animated",
+    "runtime",
   ])
+})
+
+test("an animation that the page runs is drawn again when an earlier scene grows, also without transitions", async () => {
+  const { plain, keyframes } = SOURCES
+  const { project, jobId, publicDir } = await createFilm(join(folder, "grown"), { plain, keyframes, last: plain })
+  const keys = () =>
+    segmentKeys(project, planSegments(project), { jobId, publicRoot: publicDir, render: {}, identity: "browser" })
+  const before = await keys()
+  project.scenes[0].durationInFrames += 5
+  assert.deepEqual(
+    (await keys()).map((key, index) => key === before[index]),
+    [false, false, true],
+  )
+})
+
+test("a font that is installed makes another renderer", { skip: process.platform !== "linux" }, async () => {
+  const env = { ...process.env, HOME: folder, XDG_DATA_HOME: join(folder, "share") }
+  const before = await rendererIdentity(env)
+  assert.equal(await rendererIdentity(env), before)
+  await cp("node_modules/katex/dist/fonts/KaTeX_Main-Regular.ttf", join(folder, "share", "fonts", "main.ttf"))
+  assert.notEqual(await rendererIdentity(env), before)
 })
 
 test("a segment has the same key wherever the same pictures are shown", async () => {

@@ -123,13 +123,14 @@ export async function segmentKeys(
 
   const payloadOf = (segment: Segment) => {
     const { scenes, outro, start: at, end } = segment
-    const some = (flag: "absolute" | "whole") => scenes.some(index => scans.get(index)?.[flag])
+    const some = (flag: "absolute" | "animated" | "whole") => scenes.some(index => scans.get(index)?.[flag])
     return {
       ...base,
       frames: end - at,
       ...placedScenes(project, segment, scans),
       outro: outro ? { render: brandOutroRender, ...placedOutro(project, plan, at) } : null,
       absolute: timeline && some("absolute") ? { start: at, total: plan.total } : null,
+      animatedFrom: some("animated") ? at : null,
       whole: some("whole") ? whole : null,
     }
   }

@@ -11,7 +11,7 @@ export function smokeKey(project: VideoProject, scene: TimedScene, renderer: str
   const { src, sourceSha256, ...code } = scene.code
   const { theme, width, height, fps } = project
   return contentFingerprint({
-    v: 3,
+    v: 4,
     ...(renderer !== null && { renderer }),
     code,
     sceneId: scene.id,

@@ -75,6 +75,7 @@ export function openSmokeStage({ tools, project, options, isInShell, sessions }:
           ...browserOptions,
           ...session.extra,
           serveUrl: session.serveUrl,
+          triesSounds: true,
           composition: {
             id: "DocumentVideo",
             width,

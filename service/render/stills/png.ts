@@ -7,13 +7,21 @@ export type Picture = { width: number; height: number; data: Uint8Array }
 
 /** Takes a file or its content. */
 export async function readPng(source: string | Uint8Array): Promise<Picture> {
-  const png = decode(typeof source === "string" ? await readFile(source) : source)
+  return decodePng(typeof source === "string" ? await readFile(source) : source)
+}
+
+export function decodePng(content: Uint8Array): Picture {
+  const png = decode(content)
   const { width, height } = png
   return { width, height, data: rgbaOf(png) }
 }
 
-export async function writePng(file: string, { width, height, data }: Picture): Promise<void> {
-  const content = encode({ width, height, data, channels: 4, depth: 8 })
+export function encodePng({ width, height, data }: Picture): Uint8Array {
+  return encode({ width, height, data, channels: 4, depth: 8 })
+}
+
+export async function writePng(file: string, picture: Picture): Promise<void> {
+  const content = encodePng(picture)
   await mkdir(dirname(file), { recursive: true })
   await writeFile(file, content)
 }

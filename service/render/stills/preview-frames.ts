@@ -260,6 +260,8 @@ export type JobFrameRequest = {
   brandOutroRender?: BrandOutroRender
   imageFormat?: "png" | "webp"
   scale?: number
+  /** Where the film's files lie, when not in the workspace's public folder. */
+  publicRoot?: string
 }
 
 /** Draws one frame of the whole film in a session of its own, and returns what its scenes complained about. */
@@ -268,7 +270,7 @@ export async function renderJobFrame(request: JobFrameRequest): Promise<FrameDia
   const { scale = Math.min(1, LONGEST_SIDE / Math.max(project.width, project.height)) } = request
   const serveDir = await previewBundle()
   const renderPaths = resolveRenderPaths(appDir())
-  const publicRoot = publicDir()
+  const { publicRoot = publicDir() } = request
   const chromiumOptions = project.brandOutro || usesWebGl(project, publicRoot) ? { gl: "angle" } : {}
   const film = { jobId, project, publicRoot, chromiumOptions }
   const session = await openRenderSession({ isolated: true, serveDir, renderPaths, ...film })

@@ -6,3 +6,13 @@ export function sceneCodeInvalid(errors: SceneCodeDiagnostic[]): Error {
   const code = "SCENE_CODE_INVALID"
   return failure(`${code}: ${JSON.stringify({ code, errors })}`, { code, errors, status: 400 })
 }
+
+/** The findings out of such a message; none out of another, or of one that was cut short. */
+export function findingsInMessage(message: string): SceneCodeDiagnostic[] {
+  const [, json] = /^SCENE_CODE_INVALID: (.*)$/s.exec(message) ?? []
+  try {
+    return json ? JSON.parse(json).errors : []
+  } catch {
+    return []
+  }
+}

@@ -1,7 +1,6 @@
 // Syntax trees of TypeScript and TSX sources that nobody vouches for. Nothing here runs or resolves them.
-import { spawnSync } from "node:child_process"
 import { parseSync } from "oxc-parser"
-import { sha256 } from "../../base/disk/digest.ts"
+import { survivesParsing } from "./trial-parse.ts"
 
 /** A node of the tree (ESTree with its TypeScript and JSX types). Places count UTF-16 units from 0. */
 export type TsxNode = { type: string; start: number; end: number; parent: TsxNode | null; [field: string]: any }
@@ -83,34 +82,4 @@ function childrenOf(node: TsxNode): TsxNode[] {
  */
 function mayBeHeavy(source: string): boolean {
   return source.length > 60_000 || (source.match(/[([{:=?@]|<(?!\/)|\bdo\b/g)?.length ?? 0) > 2000
-}
-
-const survivors = new Set<string>()
-
-/** Parses in a process of its own first, with less memory and some of the stack already in use. */
-function survivesParsing(source: string, lang: string): boolean {
-  const key = `${lang}:${sha256(source)}`
-  if (survivors.has(key)) return true
-  const trial = `
-    import { readFileSync } from "node:fs"
-    import { parseSync } from ${JSON.stringify(import.meta.resolve("oxc-parser"))}
-    const source = readFileSync(0, "utf8")
-    const options = { lang: "${lang}", sourceType: "module" }
-    const below = depth => depth ? below(depth - 1) : parseSync("scene.${lang}", source, options).program
-    below(5000)`
-  const { pid, status } = spawnSync(
-    process.execPath,
-    ["--max-old-space-size=512", "--input-type=module", "--eval", trial],
-    {
-      input: source,
-      stdio: ["pipe", "ignore", "ignore"],
-      timeout: 10_000,
-      killSignal: "SIGKILL",
-    },
-  )
-  // Where no process can be started, a good source must not pay for it.
-  if (pid && status !== 0) return false
-  if (survivors.size > 500) survivors.clear()
-  survivors.add(key)
-  return true
 }

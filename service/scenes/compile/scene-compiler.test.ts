@@ -5,8 +5,15 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, test } from "node:test"
 import { pathToFileURL } from "node:url"
+import { build, type PluginBuild } from "esbuild"
 import { seeded } from "../../../packages/scene/index.ts"
-import { type CompileOptions, compileSceneCode, sceneCodeCompileBudgetMs } from "./scene-compiler.ts"
+import {
+  type CompileOptions,
+  compileSceneCode,
+  sceneCodeCompileBudgetMs,
+  sceneCodePlugin,
+  wasmGuard,
+} from "./scene-compiler.ts"
 
 const folders: string[] = []
 
@@ -115,6 +122,65 @@ test("packs what the scene's folder has installed, and only that", async () => {
     assert.match(`${code} ${message}`, expected)
     assert.equal(typeof line, "number")
   }
+})
+
+test("packs no file from outside the installed packages, however it is reached", async () => {
+  const root = folderWith({
+    "private/key.json": '"SECRET"',
+    "code/package.json": '{"dependencies":{"kit":"1"}}',
+    "code/notes.json": '"SECRET"',
+    "code/node_modules/kit/package.json": '{"browser":{"./mapped.js":"../../notes.json"}}',
+    "code/node_modules/kit/pattern.js": 'export default name => import("../../../private/" + name + ".json")',
+    "code/node_modules/kit/text.js": 'export { default } from "../../notes.json" with { type: "text" }',
+    "code/node_modules/kit/remapped.js": 'export { default } from "./mapped.js"',
+    "code/node_modules/kit/linked.js": 'export { default } from "./links/key.json"',
+    "code/node_modules/kit/links.js": 'export default name => require("./links/" + name + ".json")',
+    "code/node_modules/kit/words.js": 'export default name => require("./words/" + name + ".json")',
+    "code/node_modules/kit/words/en.json": '"tide"',
+  })
+  const packageDir = join(root, "code")
+  mkdirSync(join(packageDir, "node_modules/kit/links"))
+  symlinkSync(join(root, "private/key.json"), join(packageDir, "node_modules/kit/links/key.json"))
+  const from = (file: string) => `import value from "kit/${file}.js"\nexport default () => value`
+  const cases: [string, CompileOptions][] = [
+    ['export default name => require("../private/" + name + ".json")', { packageDir }],
+    ['export default name => require("./config/" + name + ".json")', {}],
+    ...["pattern", "text", "remapped", "linked", "links"].map(file => [from(file), { packageDir }] as [string, object]),
+  ]
+  for (const [source, options] of cases) {
+    const codes = (await refused(source, options)).map(({ code }) => code)
+    assert.deepEqual(codes, ["CODE_IMPORT_FORBIDDEN"], source)
+  }
+  assert.match((await compiled(from("words"), { packageDir })).code, /tide/)
+})
+
+test("the inner imports of a package are not each resolved a second time", async () => {
+  const names = Array.from({ length: 50 }, (_, index) => `icon${index}`)
+  const icon = (name: string) => `import draw from "../draw.js"\nimport "pen"\nexport default draw("${name}")`
+  const packageDir = folderWith({
+    "package.json": '{"dependencies":{"icons":"1"}}',
+    "node_modules/pen/index.js": "",
+    "node_modules/icons/package.json": '{"sideEffects":false}',
+    "node_modules/icons/draw.js": "export default name => name",
+    "node_modules/icons/index.js": names
+      .map(name => `export { default as ${name} } from "./all/${name}.js"`)
+      .join("\n"),
+    ...Object.fromEntries(names.map(name => [`node_modules/icons/all/${name}.js`, icon(name)])),
+  })
+  const plugin = sceneCodePlugin({ packageDir, packages: new Set(["icons"]), used: new Set(), guardFile: wasmGuard() })
+  const asked: string[] = []
+  const setup = (bundler: PluginBuild) =>
+    plugin.setup({
+      ...bundler,
+      resolve(path, options) {
+        asked.push(path)
+        return bundler.resolve(path, options)
+      },
+    })
+  const stdin = { contents: 'export { icon7 } from "icons"', resolveDir: packageDir }
+  const { outputFiles } = await build({ stdin, bundle: true, write: false, plugins: [{ ...plugin, setup }] })
+  assert.deepEqual(outputFiles[0].text.match(/"icon\d+"/g), ['"icon7"'])
+  assert.deepEqual(asked, ["icons", "pen"])
 })
 
 test("packed libraries find the scene's own time and chance", async () => {

@@ -1,9 +1,10 @@
 // What a scene bundle is made of: where each of its imports comes from.
-import { realpathSync } from "node:fs"
+import { readFileSync, realpathSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { basename, isAbsolute, join, relative, resolve, sep } from "node:path"
-import type { Plugin } from "esbuild"
+import type { OnResolveArgs, Plugin, PluginBuild } from "esbuild"
 import { appDir, unpackedPath } from "../../base/disk/paths.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import {
   importVerdict,
   packageName,
@@ -16,7 +17,7 @@ export const wasmGuard = () => unpackedPath(join(appDir(), "service/scenes/compi
 
 export function realFolder(folder: string): string {
   try {
-    return realpathSync(folder)
+    return realpathSync.native(folder)
   } catch {
     return resolve(folder)
   }
@@ -55,6 +56,12 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile }: Plugi
     setup(build) {
       const { absWorkingDir = ".", stdin } = build.initialOptions
       const entry = stdin && resolve(absWorkingDir, stdin.sourcefile ?? "")
+      const verdicts = new Map<string, ReturnType<typeof judgeFound>>()
+      let strangers = 0
+      build.onStart(() => {
+        verdicts.clear()
+        strangers = 0
+      })
       build.onResolve({ filter: /.*/ }, async args => {
         const { path, importer, namespace, resolveDir, kind } = args
         if (args.pluginData === NESTED || namespace === INJECTED || injected.includes(importer)) return undefined
@@ -84,16 +91,13 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile }: Plugi
         if (!installed)
           return refuse("CODE_IMPORT_FORBIDDEN", `${path} 需要幕代码目录 package.json 与本机 node_modules`)
 
-        const found = await build.resolve(path, { importer, namespace, resolveDir, kind, pluginData: NESTED })
-        if (found.errors.length) {
-          if (!isBare) return { errors: [{ text: found.errors[0].text }] }
-          return refuse("CODE_IMPORT_FORBIDDEN", `${path} 没有安装在幕代码目录里；先在该目录本机安装，再导入`)
-        }
-        if (!isInside(installed, found.path)) {
-          return refuse("CODE_IMPORT_FORBIDDEN", `${path} 必须安装在幕代码目录的 node_modules 里`)
-        }
-        // Left to the resolver, which also knows what a package does without in browsers.
-        return undefined
+        // Every question to the resolver reads its folders anew, and packages have thousands of inner imports. So it is
+        // asked only to word a refusal: what it finds by itself is judged when it is loaded.
+        if (!isBare && isInside(installed, resolve(resolveDir, path))) return undefined
+        const key = `${kind} ${path} ${isBare ? packageFolder(resolveDir) : resolveDir}`
+        const verdict = verdicts.get(key) ?? judgeFound(build, args, installed)
+        verdicts.set(key, verdict)
+        return verdict
       })
 
       build.onLoad({ filter: /.*/, namespace: INJECTED }, async ({ pluginData }) => ({
@@ -108,19 +112,51 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile }: Plugi
         contents: suffix === AS_MODULE ? hostExports(path) : hostModule(path),
         loader: "js",
       }))
-      if (installed) {
-        build.onLoad({ filter: /\.[cm]?js$/, namespace: "file" }, async ({ path }) => {
-          if (!isInside(installed, path) || isInside(join(installed, "p5"), path)) return undefined
-          // Files that a package does without in browsers pass here too, and need not exist.
-          const text = await readFile(path, "utf8").catch(() => "")
-          return isP5Addon(text) ? { contents: `import p5 from "p5";\n${text}`, loader: "js" } : undefined
-        })
-      }
+      // Files come here also without a name that was resolved: the bundler expands `require("./" + name)` by itself.
+      build.onLoad({ filter: /.*/, namespace: "file" }, ({ path }) => {
+        // What a package does without in browsers passes here too, and need not exist.
+        const file = unlessMissing(() => realpathSync.native(path))
+        if (file === null) return undefined
+        if (!installed || !isInside(installed, file)) {
+          // One is enough to fail, and a pattern may have found thousands.
+          if (strangers++) return { contents: "", loader: "empty" }
+          return refuse("CODE_IMPORT_FORBIDDEN", `${basename(path)} 必须安装在幕代码目录的 node_modules 里`)
+        }
+        if (!/\.[cm]?js$/.test(path) || isInside(join(installed, "p5"), path)) return undefined
+        const text = unlessMissing(() => readFileSync(file, "utf8")) ?? ""
+        return isP5Addon(text) ? { contents: `import p5 from "p5";\n${text}`, loader: "js" } : undefined
+      })
     },
   }
 }
 
 const refuse = (code: string, text: string) => ({ errors: [{ text: `${code}: ${text}` }] })
+
+/** For thousands of small files, reading at once takes a fraction of the time. */
+function unlessMissing(read: () => string): string | null {
+  try {
+    return read()
+  } catch (error) {
+    if (["ENOENT", "ENOTDIR", "EISDIR"].includes(codeOf(error) ?? "")) return null
+    throw error
+  }
+}
+
+/** Nothing when the import is left to the resolver, which also knows what a package does without in browsers. */
+async function judgeFound(build: PluginBuild, args: OnResolveArgs, installed: string) {
+  const { path, importer, namespace, resolveDir, kind } = args
+  const found = await build.resolve(path, { importer, namespace, resolveDir, kind, pluginData: NESTED })
+  if (found.errors.length) {
+    if (/^[./]/.test(path)) return { errors: [{ text: found.errors[0].text }] }
+    return refuse("CODE_IMPORT_FORBIDDEN", `${path} 没有安装在幕代码目录里；先在该目录本机安装，再导入`)
+  }
+  if (isInside(installed, found.path)) return undefined
+  return refuse("CODE_IMPORT_FORBIDDEN", `${path} 必须安装在幕代码目录的 node_modules 里`)
+}
+
+/** The installed package in which a folder lies; all its files find the same packages. */
+const packageFolder = (folder: string) =>
+  /^.*[/\\]node_modules[/\\](?:@[^/\\]+[/\\])?[^/\\]+/.exec(folder)?.[0] ?? folder
 
 /** Takes the page's own instance when the bundle is evaluated. */
 function hostModule(specifier: string): string {
