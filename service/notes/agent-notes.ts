@@ -1,15 +1,17 @@
+import { isDeepStrictEqual } from "node:util"
+import { failure } from "../base/messages/failure.ts"
 import { applyAgentUpdate, checkAgentUpdate } from "./agent-updates.ts"
-import type { AgentNoteUpdate, ReviewNote } from "./note-model.ts"
+import { type AgentNoteUpdate, HANDOFF_FIELDS, type Review, type ReviewNote } from "./note-model.ts"
 import { reviewError } from "./note-rules.ts"
 import { mutate } from "./review-notes.ts"
 
 /** What an agent says about the notes it was given: all of it is stored, or nothing. */
 export async function applyAgentNotes(
   jobId: string,
-  updates: AgentNoteUpdate[] = [],
+  updates?: AgentNoteUpdate[] | null,
   { beforeRef = null }: { beforeRef?: string | null } = {},
 ): Promise<ReviewNote[]> {
-  if (!updates.length) return []
+  if (!updates?.length) return []
   updates.forEach(checkAgentUpdate)
   return mutate(jobId, ({ notes }) => {
     const byId = new Map(notes.map(note => [note.id, note]))
@@ -20,4 +22,46 @@ export async function applyAgentNotes(
     for (const update of updates) applyAgentUpdate(byId.get(update.id)!, update, { beforeRef })
     return updates.map(({ id }) => structuredClone(byId.get(id)!))
   })
+}
+
+/** What a hand-off may change on a note, as it was before. */
+export type NoteSnapshot = Pick<ReviewNote, "id" | (typeof HANDOFF_FIELDS)[number]>
+
+/** Takes back what a run did to its notes. What the user has edited meanwhile stays. */
+export async function restoreNoteFields(
+  jobId: string,
+  snapshots: NoteSnapshot[],
+  { undoneAt }: { undoneAt?: string } = {},
+): Promise<string[]> {
+  if (!snapshots.length) return []
+  return mutate(jobId, ({ notes }) =>
+    snapshots.flatMap(snapshot => {
+      const note = notes.find(({ id }) => id === snapshot.id)
+      if (!note) return []
+      const saved: NoteSnapshot = undoneAt ? { id: note.id, status: snapshot.status, undoneAt } : snapshot
+      for (const field of HANDOFF_FIELDS) {
+        if (saved[field] === undefined) delete note[field]
+        else Object.assign(note, { [field]: structuredClone(saved[field]) })
+      }
+      return note.id
+    }),
+  )
+}
+
+export const batchChanged = (message = "所选批注已变化，请刷新后重新选择") =>
+  failure(message, { code: "REVIEW_BATCH_CHANGED", status: 409 })
+
+/** Hands open notes to an agent, all or none. `asRead` are the notes that the agent is told of. */
+export function queueReviewBatch(jobId: string, ids: string[], batchNote = "", asRead?: ReviewNote[]): Promise<Review> {
+  const queue = (review: Review) => {
+    const selected = ids.flatMap(id => review.notes.find(note => note.id === id && note.status === "open") ?? [])
+    if (!ids.length || selected.length < ids.length) throw batchChanged()
+    const copyOf = (note: ReviewNote) => asRead?.find(({ id }) => id === note.id)
+    if (asRead && selected.some(note => !isDeepStrictEqual(note, copyOf(note)))) {
+      throw batchChanged("批注内容已变化，请刷新后重新送出")
+    }
+    for (const note of selected) note.status = "queued"
+    return review
+  }
+  return mutate(jobId, queue, { batchNote: batchNote.trim(), batchQueuedIds: ids })
 }

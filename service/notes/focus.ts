@@ -1,4 +1,5 @@
 // Where playback goes after a change. Whoever watches the works folder turns the record into an event for the pages.
+import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
@@ -18,6 +19,8 @@ export type JobFocus = NoteFocus & {
   openPreview?: boolean
   /** An outside source has changed: the player that shows it positions itself. */
   sourceRefresh?: true
+  /** Of a request to open the preview: the page names it when it reports that the picture stands there. */
+  requestId?: string
   at: string
 }
 
@@ -41,6 +44,7 @@ export async function writeJobFocus(jobId: string, focus: NoteFocus, options: Fo
     ...(noteIds.length > 0 && { noteIds }),
     afterCompile,
     ...(typeof openPreview === "boolean" && { openPreview }),
+    ...(openPreview === true && { requestId: randomUUID() }),
     at: new Date().toISOString(),
   }
   await replaceFile(focusFile(jobId), `${JSON.stringify(record)}\n`)
@@ -58,7 +62,7 @@ function placeOf(focus: unknown): NoteFocus | undefined {
 export async function readFocusFile(file: string): Promise<JobFocus | null> {
   try {
     const stored = JSON.parse(await readFile(file, "utf8"))
-    const { afterCompile, sourceRefresh, openPreview, at, noteIds } = stored
+    const { afterCompile, sourceRefresh, openPreview, requestId, at, noteIds } = stored
     const place = placeOf(stored)
     if (!place || typeof at !== "string") return null
     return {
@@ -66,6 +70,7 @@ export async function readFocusFile(file: string): Promise<JobFocus | null> {
       afterCompile: afterCompile === true,
       ...(sourceRefresh === true && { sourceRefresh }),
       ...(typeof openPreview === "boolean" && { openPreview }),
+      ...(typeof requestId === "string" && requestId && { requestId }),
       at,
       ...(Array.isArray(noteIds) && { noteIds: noteIds.filter(id => typeof id === "string").slice(0, MAX_NOTES) }),
     }

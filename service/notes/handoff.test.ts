@@ -65,7 +65,7 @@ test("only an agent's change of the picture can be compared", () => {
 test("a focus is read back as far as it is sound", async () => {
   const written = await writeJobFocus("w1", { atSeconds: 2.5 }, { noteIds: ["n1"], openPreview: true })
   assert.equal(readFileSync(join(folder, "focus.json"), "utf8"), `${JSON.stringify(written)}\n`)
-  assert.deepEqual(Object.keys(written), ["atSeconds", "noteIds", "afterCompile", "openPreview", "at"])
+  assert.deepEqual(Object.keys(written), ["atSeconds", "noteIds", "afterCompile", "openPreview", "requestId", "at"])
   assert.deepEqual(await readJobFocus("w1"), written)
   for (const focus of [{}, { atSeconds: -1 }, { sceneId: " " }, null]) {
     await assert.rejects(writeJobFocus("w1", focus as object), { code: "FOCUS_INVALID", status: 400 })

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { codeOf } from "../base/messages/failure.ts"
+import { messageOf, writeJson } from "../base/common.ts"
+import { codeOf, failure } from "../base/messages/failure.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { REVIEW_VERSION, type Review, reviewFileSchema } from "./note-model.ts"
 import { reviewError } from "./note-rules.ts"
@@ -26,9 +27,21 @@ export async function readInternalReview(jobId: string): Promise<Review> {
   throw reviewError(message, 422)
 }
 
+export async function writeInternalReview(jobId: string, review: Review): Promise<void> {
+  const checked = reviewFileSchema.parse(review)
+  await writeJson(reviewFile(jobId), checked).catch(error => {
+    throw saveFailure(error)
+  })
+}
+
+export function saveFailure(cause: unknown): Error {
+  if (codeOf(cause) === "REVIEW_SAVE_FAILED") return cause as Error
+  return failure(`批注未能保存：${messageOf(cause)}`, { code: "REVIEW_SAVE_FAILED", cause })
+}
+
 function parse(text: string): unknown {
   try {
-    return JSON.parse(text)
+    return JSON.parse(text.replace(/^\uFEFF/, ""))
   } catch {
     throw reviewError("review.json 不是有效 JSON，请修正或删除后重试", 422)
   }

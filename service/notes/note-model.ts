@@ -1,10 +1,13 @@
 // What a work's notes are: the records of review.json and what an agent may say about them.
 import * as z from "zod"
 import type { NoteStatus } from "../../contracts/note-status.ts"
+import { NOTE_KINDS, NOTE_SCOPES, type NoteFocus, type Review } from "../../contracts/review-note.ts"
 import { isRecord } from "../../contracts/values.ts"
 
+export { NOTE_SCOPES, type NoteFocus, type Review, type ReviewNote } from "../../contracts/review-note.ts"
+
 export const REVIEW_VERSION = 1
-export const NOTE_SCOPES = ["moment", "sentence", "scene", "range"] as const
+export const NOTE_ID = /^n\d+$/
 /** In code points. */
 export const MAX_REPLY = 500
 
@@ -21,6 +24,7 @@ export const NOTE_TRANSITIONS: Record<NoteStatus, readonly NoteStatus[]> = {
 export const HANDOFF_FIELDS = ["status", "agentReply", "focus", "beforeRef", "handledAt", "undoneAt"] as const
 
 const seconds = z.number().min(0)
+const share = z.number().min(0).max(1)
 const nonEmpty = z.string().min(1)
 
 /** Where playback returns after a change: a whole-film second, a scene or both. */
@@ -30,8 +34,10 @@ export const focusSchema = z
 
 const statusSchema = z.enum(["open", "queued", "working", "done", "wontfix"] satisfies NoteStatus[])
 
+export const elementSchema = z.object({ text: nonEmpty, sceneId: nonEmpty, propPath: nonEmpty.optional() })
+
 const noteSchema = z.object({
-  id: z.string().regex(/^n\d+$/),
+  id: z.string().regex(NOTE_ID),
   render: z.string(),
   t: seconds,
   start: seconds,
@@ -40,11 +46,11 @@ const noteSchema = z.object({
   sceneId: z.string().nullable(),
   sentenceId: z.union([z.string(), z.number()]).nullable(),
   offset: seconds,
-  rect: z.tuple([z.number(), z.number(), z.number(), z.number()]).nullable(),
-  kind: z.enum(["text", "visual", "pace", "audio", "other"]),
+  rect: z.tuple([share, share, share, share]).nullable(),
+  kind: z.enum(NOTE_KINDS),
   note: z.string().regex(/\S/),
   status: statusSchema,
-  element: z.object({ text: nonEmpty, sceneId: nonEmpty, propPath: nonEmpty.optional() }).optional(),
+  element: elementSchema.optional(),
   hints: z
     .array(
       z.object({
@@ -65,6 +71,8 @@ const noteSchema = z.object({
   undoneAt: z.string().optional(),
 })
 
+const orderedNoteSchema = noteSchema.refine(({ start, end }) => end >= start, { path: ["end"] })
+
 /** Older notes know a single time. */
 function withRange(note: unknown): unknown {
   if (!isRecord(note)) return note
@@ -72,14 +80,19 @@ function withRange(note: unknown): unknown {
   return { ...note, start, end, scope }
 }
 
-export const reviewFileSchema = z.object({
+export const reviewFileSchema: z.ZodType<Review> = z.object({
   version: z.literal(REVIEW_VERSION),
-  notes: z.array(z.preprocess(withRange, noteSchema)),
+  notes: z.array(z.preprocess(withRange, orderedNoteSchema)),
 })
 
-export type Review = z.infer<typeof reviewFileSchema>
-export type ReviewNote = z.infer<typeof noteSchema>
-export type NoteFocus = z.infer<typeof focusSchema>
+/** The id above all given ones. Other tools choose ids too, and their numbers may be of any length. */
+export function nextNoteId(ids: Iterable<string>): string {
+  let highest = 0n
+  for (const id of ids) {
+    if (NOTE_ID.test(id) && BigInt(id.slice(1)) > highest) highest = BigInt(id.slice(1))
+  }
+  return `n${highest + 1n}`
+}
 
 export interface AgentNoteUpdate {
   id: string

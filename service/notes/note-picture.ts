@@ -1,9 +1,11 @@
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
+import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { readJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
+import { jobPath } from "../workspace/jobs/job-store.ts"
 import { reviewError } from "./note-rules.ts"
 
 const readOptional = <T = any>(folder: string, name: string): Promise<T | null> =>
@@ -25,6 +27,11 @@ export async function reviewProject(folder: string): Promise<any> {
   })
   if (project?.scenes?.length) return project
   throw reviewError("这支视频还没有可播放的画面，请先生成即时画面后再批注", 404)
+}
+
+export async function reviewTimeline(jobId: string): Promise<TimelineIndex> {
+  const folder = jobPath(jobId)
+  return loadTimelineIndex(folder, await reviewProject(folder))
 }
 
 /** Identifies the picture that the work in this folder shows now. */

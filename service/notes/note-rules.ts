@@ -1,7 +1,17 @@
-import type { NoteStatus } from "../../contracts/note-status.ts"
-import { PENDING_STATUSES } from "../../contracts/note-status.ts"
+import { type NoteStatus, PENDING_STATUSES } from "../../contracts/note-status.ts"
+import type { PickRect } from "../../contracts/note-time.ts"
+import { NOTE_KINDS, NOTE_SCOPES, type NoteElement, type NoteKind } from "../../contracts/review-note.ts"
+import { thousandths } from "../../contracts/thousandths.ts"
+import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import { type Fields, isFiniteNumber } from "../../contracts/values.ts"
 import { failure } from "../base/messages/failure.ts"
-import { NOTE_TRANSITIONS, type ReviewNote } from "./note-model.ts"
+import { locateAt } from "../render/timeline/locate.ts"
+import { elementSchema, NOTE_TRANSITIONS, type ReviewNote } from "./note-model.ts"
+
+type NoteRange = Pick<ReviewNote, "start" | "end" | "scope" | "t">
+type NoteAnchor = Pick<ReviewNote, "sceneId" | "sentenceId" | "offset">
+
+const SMALLEST_SIDE = 0.001
 
 export function reviewError(message: string, status = 400): Error {
   return failure(message, { status })
@@ -10,6 +20,82 @@ export function reviewError(message: string, status = 400): Error {
 export function checkStatus(status: unknown): asserts status is NoteStatus {
   if (typeof status === "string" && Object.hasOwn(NOTE_TRANSITIONS, status)) return
   throw reviewError(`批注的 status 只能是 ${Object.keys(NOTE_TRANSITIONS).join("、")}`)
+}
+
+export function checkNote(note: unknown): string {
+  if (typeof note === "string" && note.trim()) return note
+  throw reviewError("请写下批注内容（note）")
+}
+
+export function checkKind(kind: unknown): NoteKind {
+  const known = NOTE_KINDS.find(each => each === kind)
+  if (known) return known
+  throw reviewError(`批注的 kind 只能是 ${NOTE_KINDS.join("、")}`)
+}
+
+export function checkElement(element: unknown): NoteElement | null {
+  if (element === undefined || element === null) return null
+  const { data } = elementSchema.safeParse(element)
+  if (data) return data
+  throw reviewError("点选的文字需要是 {text, sceneId, propPath?}（element），各项都是非空文字；没有点选填 null")
+}
+
+export function checkSentence(id: unknown): ReviewNote["sentenceId"] {
+  if (id === null || isFiniteNumber(id) || (typeof id === "string" && id)) return id
+  throw reviewError("sentenceId 需要是句子的 id（文字或数字），没有句子填 null")
+}
+
+export function checkRect(rect: unknown): PickRect | null {
+  if (rect === undefined || rect === null) return null
+  const isShare = (value: unknown) => isFiniteNumber(value) && value >= 0 && value <= 1
+  if (!Array.isArray(rect) || rect.length !== 4 || !rect.every(isShare) || !rect[2] || !rect[3]) {
+    throw reviewError(
+      "框选区域需要是 [x, y, 宽, 高]（rect，左上原点），每项在 0～1 之间，宽和高大于 0；整体意见填 null",
+    )
+  }
+  const [x, y, width, height] = rect.map(thousandths)
+  // A side that was rounded to nothing has no place in the open notes file, which could then never be written again.
+  return [x, y, Math.max(width, SMALLEST_SIDE), Math.max(height, SMALLEST_SIDE)]
+}
+
+const outsideFilm = ({ totalSeconds }: TimelineIndex) => reviewError(`请选择 0～${totalSeconds} 秒之间的时刻（t）`)
+
+/** Checked as given and aligned to frames afterwards: rounding must not hide a time outside the film. */
+export function checkRange(input: Fields, index: TimelineIndex, previous?: NoteRange): NoteRange {
+  const { fps, totalFrames, totalSeconds } = index
+  const legacy = input.t !== undefined && input.start === undefined && input.end === undefined
+  const { t = previous?.start } = input
+  const { start = t, end = input.t !== undefined || !previous ? start : previous.end } = input
+  if (!isFiniteNumber(start) || !isFiniteNumber(end)) {
+    const untimed = legacy || (!previous && input.start === undefined)
+    throw reviewError(untimed ? "请提供批注所在的全片秒数（t）" : "start、end 须是有限的全片秒数")
+  }
+  // `totalSeconds` is rounded to milliseconds, and may fall short of the boundary at which the last scene ends.
+  if (start < 0 || start > end || end > Math.max(totalSeconds, totalFrames / fps)) {
+    throw legacy ? outsideFilm(index) : reviewError(`批注范围须满足 0 ≤ start ≤ end ≤ ${totalSeconds} 秒`)
+  }
+  const wanted = input.scope ?? (legacy ? "moment" : (previous?.scope ?? (start === end ? "moment" : "range")))
+  const scope = NOTE_SCOPES.find(each => each === wanted)
+  if (!scope) throw reviewError(`scope 只能是 ${NOTE_SCOPES.join("、")}`)
+  const align = (seconds: number) => thousandths(Math.min(totalFrames, Math.round(seconds * fps)) / fps)
+  return { start: align(start), end: align(end), scope, t: align(start) }
+}
+
+/** The scene and sentence at a second. `shownAt` is the same second before it was rounded. */
+export function anchorAt(index: TimelineIndex, t: number, shownAt = t): NoteAnchor {
+  const located = locateAt(index, shownAt)
+  if (located.outOfRange) throw outsideFilm(index)
+  const since = (start: number) => thousandths(Math.max(0, t - start))
+  const scene = located.scene && index.scenes[located.scene.index]
+  if (!scene) return { sceneId: null, sentenceId: null, offset: since(index.outro?.start ?? 0) }
+  const sentence =
+    scene.sentences.find(({ start, end }) => start <= t && t < end) ?? scene.sentences.findLast(({ end }) => end <= t)
+  return { sceneId: scene.id, sentenceId: sentence?.id ?? null, offset: since(scene.start) }
+}
+
+/** Cut to milliseconds, the start of a frame may lie in the frame before it, and so in the scene before. */
+export function alignedAnchor(index: TimelineIndex, start: number): NoteAnchor {
+  return anchorAt(index, start, Math.min(Math.round(start * index.fps) / index.fps, index.totalSeconds))
 }
 
 /** A new round never carries the reply, return point or comparison of the one before. */

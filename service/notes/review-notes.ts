@@ -1,39 +1,172 @@
-// The notes of a work, whoever reads or changes them. The open notes file beside the user's sources is not followed yet:
-// what is stored here is all there is.
+// A work's notes: reading them, and the one path by which they change. Both take in the open notes file on the way.
 import { join } from "node:path"
-import { readJson, writeJson } from "../base/common.ts"
+import type { BatchRun, ClipHint, ReviewResponse } from "../../contracts/review-note.ts"
+import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import { type Fields, isRecord } from "../../contracts/values.ts"
+import { readJson } from "../base/common.ts"
 import { withFileLockInOrder } from "../base/disk/file-lock.ts"
-import { missingFeature } from "../base/messages/missing-feature.ts"
+import { isFile } from "../base/disk/is-file.ts"
+import { hyperframesHintsAt } from "../render/timeline/hyperframes-clips.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
-import { readInternalReview, reviewFile } from "./note-file.ts"
-import { type Review, type ReviewNote, reviewFileSchema } from "./note-model.ts"
+import { applyAgentUpdate } from "./agent-updates.ts"
+import { readWork } from "./mirror/destination.ts"
+import type { SyncOptions } from "./mirror/reconcile.ts"
+import { tableOf } from "./mirror/state.ts"
+import { readInternalReview, reviewFile, writeInternalReview } from "./note-file.ts"
+import { type NoteFocus, nextNoteId, type Review, type ReviewNote } from "./note-model.ts"
+import { currentRender, reviewTimeline } from "./note-picture.ts"
+import {
+  alignedAnchor,
+  checkElement,
+  checkKind,
+  checkNote,
+  checkRange,
+  checkRect,
+  checkSentence,
+  checkStatus,
+  moveStatus,
+  reviewError,
+} from "./note-rules.ts"
+import { readReviewLocation, syncOpenReview } from "./video-review.ts"
 
 export { noteSeconds } from "../../contracts/note-time.ts"
 
-export const readReview = (jobId: string): Promise<Review> => readInternalReview(jobId)
+const TIME_FIELDS = ["t", "start", "end", "scope"]
+const EDITABLE_FIELDS = ["status", "note", "kind", "rect", "sentenceId", "element", ...TIME_FIELDS]
 
-/** The notes as the pages read them, with the latest hand-over to an agent tool. */
-export async function readReviewResponse(jobId: string) {
-  const review = await readReview(jobId)
-  const batchRun = await readJson(join(jobPath(jobId), "review-batch-run.json")).catch(() => undefined)
-  return { ...review, ...(batchRun && { batchRun }) }
+export type ReplyFocus = NoteFocus & { noteIds: string[] }
+
+export const batchRunFile = (jobId: string) => join(jobPath(jobId), "review-batch-run.json")
+
+/** A work without notes and without an open notes file is read without the lock, and nothing is written for it. */
+export async function readReview(jobId: string): Promise<Review> {
+  const review = await readInternalReview(jobId)
+  if (!review.notes.length && !(await hasOpenFile(jobId))) return review
+  return (await syncReviewSidecar(jobId)).review
 }
 
-export const addReviewNote = missingFeature("批注")
-export const updateReviewNote = missingFeature("批注")
+async function hasOpenFile(jobId: string): Promise<boolean> {
+  const { job, destination } = await readWork(jobPath(jobId))
+  return job !== null && isFile((await readReviewLocation(jobId))?.path ?? destination.file)
+}
+
+/** `focus` is where the replies that this very merge has brought lead. */
+export function syncReviewSidecar(
+  jobId: string,
+): Promise<{ review: Review; changed: boolean; focus: ReplyFocus | null }> {
+  return transaction(jobId, async () => {
+    const review = await readInternalReview(jobId)
+    const before = focusTexts(review.notes)
+    const persist = (merged: Review) => writeInternalReview(jobId, merged)
+    const { changed, adopted, externalIds } = await syncOpenReview(jobId, review, applyAgentUpdate, { persist })
+    const ids = tableOf(externalIds)
+    const answered = Object.keys(adopted).flatMap(
+      fileId => review.notes.find(({ id }) => id === (ids.get(fileId) ?? fileId)) ?? [],
+    )
+    return { review, changed, focus: newFocus(answered, before) }
+  })
+}
+
+const focusText = (note: ReviewNote) => JSON.stringify(note.focus ?? null)
+
+export const focusTexts = (notes: ReviewNote[]) => new Map(notes.map(note => [note.id, focusText(note)]))
+
+/** The first focus that was not there before, with all notes that have a new one. */
+export function newFocus(notes: ReviewNote[], before: Map<string, string>): ReplyFocus | null {
+  const moved = notes.filter(note => note.focus && focusText(note) !== before.get(note.id))
+  return moved.length ? { ...moved[0].focus, noteIds: moved.map(({ id }) => id) } : null
+}
+
+/** The notes as the pages read them, with their open file and the latest hand-over to an agent tool. */
+export async function readReviewResponse(jobId: string): Promise<ReviewResponse> {
+  const review = await readReview(jobId)
+  const openReview = await readReviewLocation(jobId)
+  const batchRun = await readJson<BatchRun>(batchRunFile(jobId)).catch(() => undefined)
+  return { ...review, ...(openReview && { openReview }), ...(batchRun && { batchRun }) }
+}
+
+export async function addReviewNote(jobId: string, given: unknown): Promise<ReviewNote> {
+  const folder = jobPath(jobId)
+  const body: Fields = isRecord(given) ? given : {}
+  const rect = checkRect(body.rect)
+  const element = checkElement(body.element)
+  const note = checkNote(body.note)
+  const kind = checkKind(body.kind ?? (rect || element ? "visual" : body.scope === "sentence" ? "text" : "other"))
+  const { status = "open" } = body
+  if (status !== "open" && status !== "queued") throw reviewError("新批注的 status 只能是 open 或 queued")
+  const index = await reviewTimeline(jobId)
+  const { hints, ...place } = placeOf(body, index)
+  const render = await currentRender(folder)
+  if (body.sentenceId !== undefined) place.sentenceId = checkSentence(body.sentenceId)
+
+  return mutate(jobId, ({ notes }, reservedIds) => {
+    const id = nextNoteId([...notes.map(each => each.id), ...reservedIds])
+    const optional = { ...(element && { element }), ...(hints.length > 0 && { hints }) }
+    const added: ReviewNote = { id, render, ...place, rect, kind, note, status, ...optional }
+    notes.push(added)
+    return added
+  })
+}
+
+function placeOf(body: Fields, index: TimelineIndex, previous?: ReviewNote) {
+  const range = checkRange(body, index, previous)
+  const hints: ClipHint[] = hyperframesHintsAt(index.clips ?? [], range.start)
+  return { ...range, ...alignedAnchor(index, range.start), hints }
+}
+
+/** The user's edit: any status may be set, and none needs a reason. */
+export async function updateReviewNote(jobId: string, noteId: string, given: unknown): Promise<ReviewNote> {
+  const body: Fields = isRecord(given) ? given : {}
+  const gives = (field: string) => body[field] !== undefined
+  if (!EDITABLE_FIELDS.some(gives)) throw reviewError("请提供要修改的 status、note、kind、start、end、scope 或 rect")
+  const { status } = body
+  if (status !== undefined) checkStatus(status)
+  const fields = {
+    ...(gives("note") && { note: checkNote(body.note) }),
+    ...(gives("kind") && { kind: checkKind(body.kind) }),
+    ...(gives("rect") && { rect: checkRect(body.rect) }),
+    ...(gives("element") && { element: checkElement(body.element) }),
+  }
+  const index = TIME_FIELDS.some(gives) ? await reviewTimeline(jobId) : null
+
+  return mutate(jobId, ({ notes }) => {
+    const note = notes.find(({ id }) => id === noteId)
+    if (!note) throw reviewError(`没有这条批注：${noteId}`, 404)
+    if (index) Object.assign(note, placeOf(body, index, note))
+    if (gives("sentenceId")) note.sentenceId = checkSentence(body.sentenceId)
+    Object.assign(note, fields)
+    if (!note.hints?.length) delete note.hints
+    if (!note.element) delete note.element
+    return status === undefined ? note : moveStatus(note, status, new Date(), false)
+  })
+}
 
 /** Not to be entered again from inside its action. */
-export function transaction<T>(jobId: string, action: () => Promise<T>): Promise<T> {
+export async function transaction<T>(jobId: string, action: () => Promise<T>): Promise<T> {
   return withFileLockInOrder(`${reviewFile(jobId)}.lock`, action)
 }
 
 /** The one way to change notes. A change that throws leaves everything as it was. */
-export async function mutate<T>(jobId: string, change: (review: Review) => T): Promise<T> {
+export async function mutate<T>(
+  jobId: string,
+  change: (review: Review, reservedIds: string[]) => T,
+  batch: Pick<SyncOptions, "batchNote" | "batchQueuedIds"> = {},
+): Promise<T> {
+  const persist = (review: Review) => writeInternalReview(jobId, review)
   const result = await transaction(jobId, async () => {
     const review = await readInternalReview(jobId)
-    const changed = change(review)
-    await writeJson(reviewFile(jobId), reviewFileSchema.parse(review))
-    return changed
+    const taken = await syncOpenReview(jobId, review, applyAgentUpdate, { mirror: false })
+    const answer = await change(review, taken.reservedIds)
+    await persist(review)
+    await syncOpenReview(jobId, review, applyAgentUpdate, {
+      ...batch,
+      persist,
+      baselineOverrides: taken.adopted,
+      writtenOverrides: taken.observed,
+      externalIdsOverrides: taken.externalIds,
+      warningsOverrides: taken.location.warnings,
+    })
+    return answer
   })
   // After the lock is free: the agent sheet reads the notes.
   const { writeJobBrief } = await import("./job-brief.ts")

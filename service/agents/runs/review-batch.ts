@@ -1,3 +1,141 @@
-import { missingFeature } from "../../base/messages/missing-feature.ts"
+// Open notes go to the user's agent: as a text to copy, or by starting the agent's tool in the user's own project. Neither
+// settles a note: only the agent's answer does.
+import { dirname, resolve } from "node:path"
+import {
+  AGENT_TOOLS,
+  type AgentTool,
+  type BatchRequest,
+  type BatchResult,
+  type BatchRun,
+} from "../../../contracts/review-note.ts"
+import { isRecord } from "../../../contracts/values.ts"
+import { can } from "../../base/channel.ts"
+import { messageOf, run, writeJson } from "../../base/common.ts"
+import { safeId } from "../../base/disk/ids.ts"
+import { failure } from "../../base/messages/failure.ts"
+import type { RunOptions, RunResult } from "../../base/processes/run-program.ts"
+import { batchChanged, queueReviewBatch } from "../../notes/agent-notes.ts"
+import { projectRoot, readWork } from "../../notes/mirror/destination.ts"
+import { fileIds, internalId, noteIdsOf, readState } from "../../notes/mirror/state.ts"
+import { batchRunFile, readReview } from "../../notes/review-notes.ts"
+import { readOpenReview } from "../../notes/video-review.ts"
+import { commandAvailable } from "../../providers/llm/cli/cli-inspect.ts"
+import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
+import { agentInvocation, batchActive, legacyActive } from "./agent-invocation.ts"
+import { batchReviewText, invalidBatch } from "./batch-text.ts"
 
-export const reviewBatch = missingFeature("批注交接")
+export { batchReviewText } from "./batch-text.ts"
+
+const AGENT_TIMEOUT_MS = 20 * 60_000
+
+interface RunnerOptions {
+  onOutput?: RunOptions["onOutput"]
+  /** In place of the process runner; then the tool need not be installed. */
+  runner?: typeof run
+}
+
+export interface BatchOptions extends RunnerOptions {
+  /** The ids are those of the workbench, not those of the open notes file. */
+  internalIds?: boolean
+  /** Answer once the tool has been started. */
+  background?: boolean
+  canRunAgent?: () => boolean
+}
+
+export async function reviewBatch(
+  jobId: string,
+  given: unknown = {},
+  options: BatchOptions = {},
+): Promise<BatchResult> {
+  safeId(jobId)
+  const request = checkRequest(given)
+  const { send: provider } = request
+  if (!provider) return (await handOver(jobId, request, options)).result
+
+  claim(jobId, options)
+  let running: Promise<void> | undefined
+  try {
+    const { result, reviewPath } = await handOver(jobId, request, options)
+    const record = (run: Omit<BatchRun, "provider">) =>
+      writeJson(batchRunFile(jobId), { status: run.status, provider, message: run.message })
+    const cwd = await workingFolder(jobId)
+    await record({ status: "running" })
+    const ended = runReviewAgent(provider, { cwd, text: result.text, reviewPath }, options).then(
+      () => record({ status: "exited" }),
+      async error => {
+        // The tool's failure is the one to tell of.
+        await record({ status: "failed", message: messageOf(error) }).catch(() => {})
+        throw error
+      },
+    )
+    // Nobody waits any more: how it ended stands in the record.
+    if (options.background) running = ended.catch(() => {})
+    else await ended
+    return { ...result, provider }
+  } finally {
+    if (running) running.then(() => batchActive.delete(jobId))
+    else batchActive.delete(jobId)
+  }
+}
+
+function checkRequest(given: unknown): BatchRequest {
+  if (!isRecord(given)) throw invalidBatch("批量交接参数须是对象")
+  const { ids, note = "", queue = false, send } = given
+  const isId = (id: unknown) => typeof id === "string" && id.trim()
+  const areIds = Array.isArray(ids) && ids.length > 0 && ids.every(isId) && new Set(ids).size === ids.length
+  if (typeof note !== "string" || typeof queue !== "boolean" || (ids !== undefined && !areIds)) {
+    throw invalidBatch("批量交接参数无效")
+  }
+  if (send !== undefined && !AGENT_TOOLS.some(tool => tool === send)) {
+    throw invalidBatch("Agent 只能选择 codex、claude 或 gemini")
+  }
+  return given
+}
+
+function claim(jobId: string, { canRunAgent = () => can("agentCli") }: BatchOptions): void {
+  if (!canRunAgent()) throw failure("此版本请复制给 Agent", { code: "CHANNEL_UNSUPPORTED", status: 403 })
+  if (batchActive.has(jobId) || legacyActive.has(jobId)) {
+    throw failure("Agent 正在处理这支作品，请稍后再试", { code: "AGENT_RUNNING", status: 409 })
+  }
+  batchActive.add(jobId)
+}
+
+/** Builds the text and, when asked to, queues the very notes that it tells of. */
+async function handOver(jobId: string, request: BatchRequest, { internalIds, runner }: BatchOptions) {
+  const { note = "", send, queue, expectedText } = request
+  await getJob(jobId)
+  const read = await readReview(jobId)
+  const open = await readOpenReview(jobId)
+  const state = (await readState(jobId)) ?? {}
+  const known = noteIdsOf(read, state, { stored: true })
+  const reviewPath = state.location?.path
+
+  const wanted = request.ids?.map(id => (internalIds ? id : internalId(known, id)))
+  if (wanted && new Set(wanted).size < wanted.length) throw invalidBatch("所选批注编号指向同一条批注")
+  const selected = read.notes.filter(({ id, status }) => status === "open" && (!wanted || wanted.includes(id)))
+  if (wanted && selected.length < wanted.length) throw batchChanged()
+  const ids = selected.map(({ id }) => id)
+  const names = fileIds(known)
+  const text = batchReviewText(open, { ids: ids.map(id => names.get(id) ?? id), note, jobId, reviewPath })
+  if (expectedText !== undefined && expectedText !== text) throw batchChanged("批注内容已变化，请重新复制后送出")
+  if (send && !runner && !(await commandAvailable(send))) {
+    throw failure(`${send} CLI 尚未安装，请先连接 Agent`, { code: "CLI_NOT_INSTALLED", status: 400 })
+  }
+  const review = send || queue ? await queueReviewBatch(jobId, ids, note, selected) : read
+  return { result: { text, ids, review }, reviewPath }
+}
+
+async function workingFolder(jobId: string): Promise<string> {
+  const { job, project, destination } = await readWork(jobPath(jobId))
+  return projectRoot(job ?? {}, project) ?? destination.root
+}
+
+export async function runReviewAgent(
+  provider: AgentTool,
+  { cwd, text, reviewPath }: { cwd: string; text: string; reviewPath?: string },
+  { runner = run, onOutput }: RunnerOptions = {},
+): Promise<RunResult> {
+  const extraDirs = reviewPath && resolve(dirname(reviewPath)) !== resolve(cwd) ? [dirname(reviewPath)] : []
+  const { command, args, input } = await agentInvocation(`${provider}-cli`, { workspace: cwd, prompt: text, extraDirs })
+  return runner(command, args, { cwd, input, timeout: AGENT_TIMEOUT_MS, onOutput })
+}

@@ -1,0 +1,89 @@
+// The command line of an agent tool that works on notes: the same for a run inside the application and for a hand-over
+// into the user's own project.
+import { readFile } from "node:fs/promises"
+import { relative, sep } from "node:path"
+import { failure } from "../../base/messages/failure.ts"
+
+/** The works whose notes were sent to a tool that is still running. Like the next set, only of this process. */
+export const batchActive = new Set<string>()
+/** The works with a run inside the application. */
+export const legacyActive = new Set<string>()
+
+export interface AgentRequest {
+  /** The folder that the tool works in. */
+  workspace: string
+  prompt: string
+  /** PNG files. */
+  images?: string[]
+  schemaFile?: string
+  outputFile?: string
+  model?: string
+  /** With it the tool answers in this form, and touches nothing but files. */
+  outputSchema?: unknown
+  extraDirs?: string[]
+}
+
+export interface AgentInvocation {
+  command: string
+  /** The whole standard input. */
+  input: string
+  args: string[]
+}
+
+export async function agentInvocation(provider: string, request: AgentRequest): Promise<AgentInvocation> {
+  if (provider === "codex-cli") return codex(request)
+  if (provider === "claude-cli") return claude(request)
+  if (provider === "gemini-cli") return gemini(request)
+  throw failure(`不支持用 ${provider} 处理批注`, { code: "AGENT_UNSUPPORTED", status: 400 })
+}
+
+const option = (name: string, value?: string) => (value ? [name, value] : [])
+const eachOption = (name: string, values: string[] = []) => values.flatMap(value => [name, value])
+/** The name comes with a work's settings: a tool would take "--yolo" for an option of its own. */
+const modelOption = (model?: string) => (model?.startsWith("-") ? [] : option("--model", model))
+
+function codex({ workspace, prompt, images = [], schemaFile, outputFile, extraDirs }: AgentRequest): AgentInvocation {
+  const args = [
+    ...["exec", "--ephemeral", "--skip-git-repo-check", "--sandbox", "workspace-write", "-C", workspace],
+    ...["--json", "--color", "never", "-c", 'web_search="disabled"'],
+    ...(images.length ? ["--image", ...images] : []),
+    ...option("--output-schema", schemaFile),
+    ...option("-o", outputFile),
+    ...eachOption("--add-dir", extraDirs),
+    "-",
+  ]
+  return { command: "codex", input: prompt, args }
+}
+
+async function claude({ prompt, images = [], model, outputSchema, extraDirs }: AgentRequest): Promise<AgentInvocation> {
+  const picture = async (file: string) => ({
+    type: "image",
+    source: { type: "base64", media_type: "image/png", data: await readFile(file, "base64") },
+  })
+  const content = [{ type: "text", text: prompt }, ...(await Promise.all(images.map(picture)))]
+  const args = [
+    ...["-p", "--input-format", "stream-json", "--output-format", "stream-json", "--verbose"],
+    ...(outputSchema ? ["--json-schema", JSON.stringify(outputSchema)] : []),
+    ...["--permission-mode", "acceptEdits"],
+    ...["--tools", outputSchema ? "Read,Edit,Write,Glob,Grep" : "Read,Edit,Write,Glob,Grep,Bash"],
+    ...["--max-turns", "60"],
+    ...eachOption("--add-dir", extraDirs),
+    ...["--no-session-persistence", "--strict-mcp-config", "--disable-slash-commands"],
+    ...modelOption(model),
+  ]
+  return { command: "claude", input: `${JSON.stringify({ type: "user", message: { role: "user", content } })}\n`, args }
+}
+
+function gemini({ workspace, prompt, images = [], model, outputSchema, extraDirs }: AgentRequest): AgentInvocation {
+  const task = outputSchema
+    ? "按标准输入中的要求处理批注，只改 storyboard.json 与 scenes/*.tsx，最后只输出 JSON。"
+    : "按标准输入中的批注修改原工程，保留未知字段并写 reply，改完打开预览。"
+  const references = images.map(file => `@${relative(workspace, file).replaceAll(sep, "/")}`)
+  const args = [
+    ...["-p", task],
+    ...eachOption("--include-directories", extraDirs),
+    ...["--output-format", "json", "--approval-mode", "auto_edit", "--extensions", "none"],
+    ...modelOption(model),
+  ]
+  return { command: "gemini", input: images.length ? `${prompt}\n截图：${references.join(" ")}` : prompt, args }
+}

@@ -1,0 +1,59 @@
+// The file that a pass reads and writes: beside the source, apart from another work's, or in the data folder.
+import { dirname, join } from "node:path"
+import { ZodError } from "zod"
+import type { ReviewLocation } from "../../../contracts/review-note.ts"
+import type { OpenReview } from "../../../contracts/video-review.ts"
+import { messageOf } from "../../base/common.ts"
+import { failure } from "../../base/messages/failure.ts"
+import { parseOpenReview } from "../video-review-format.ts"
+import { belongsTo, REVIEW_FILE, separateFile, type Work } from "./destination.ts"
+import { readShared } from "./shared-file.ts"
+
+export interface Target {
+  path: string
+  fallback: boolean
+  existingReview: boolean
+  /** As it was read; null when there is no file. */
+  content: Buffer | null
+  /** Null as well when it holds another work's notes. */
+  previous: OpenReview | null
+  occupied: boolean
+}
+
+type Place = Pick<Target, "path" | "fallback" | "existingReview">
+
+/** Fails for a file that is not in order: one slip of an agent must not cost what it has written. */
+async function readPlace(work: Work, place: Place): Promise<Target> {
+  const content = await readShared(place.path)
+  const text = content?.toString()
+  const open = text?.trim() ? parse(text, place.path) : null
+  const occupied = open !== null && !(await belongsTo(open, work, place.path))
+  return { ...place, content, previous: occupied ? null : open, occupied }
+}
+
+function parse(text: string, path: string): OpenReview {
+  try {
+    return parseOpenReview(text)
+  } catch (cause) {
+    const issue = cause instanceof ZodError ? cause.issues[0] : null
+    const what = issue
+      ? `不合 video-review 格式（${issue.path.join(".") || "内容"}：${issue.message}）`
+      : `不是有效 JSON（${messageOf(cause)}）`
+    throw failure(`${path} ${what}，改好后会自动合并`, { code: "OPEN_REVIEW_INVALID", cause })
+  }
+}
+
+export async function currentTarget(work: Work, location: ReviewLocation = {}): Promise<Target> {
+  const { path = work.destination.file, fallback = false, existingReview = false } = location
+  const target = await readPlace(work, { path, fallback, existingReview })
+  if (!target.occupied || fallback || existingReview) return target
+  return readPlace(work, { path: separateFile(work), fallback, existingReview: true })
+}
+
+export async function fallbackTarget(work: Work, warnings: string[]): Promise<Target> {
+  const place = { path: work.destination.fallback, fallback: true, existingReview: false }
+  const shared = await readPlace(work, place)
+  if (!shared.occupied) return shared
+  warnings.push("同一媒体哈希的数据目录已有其他作品批注，本作品使用独立任务目录。")
+  return readPlace(work, { ...place, path: join(dirname(place.path), work.id, REVIEW_FILE) })
+}
