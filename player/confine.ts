@@ -1,0 +1,12 @@
+import { closeWaysOut } from "../contracts/ways-out.ts"
+
+/** Scene code runs in the user's own browser here, where no supervisor watches it. Call this before any of it does. */
+export function confinePage(): void {
+  // The check after a compile has told the scene's author already.
+  closeWaysOut(() => {})
+
+  // Nor may it go to a file of its own session: that would be a page without these precautions.
+  const prevent = Function.prototype.call.bind(Event.prototype.preventDefault)
+  const { navigation } = window as { navigation?: EventTarget }
+  navigation?.addEventListener("navigate", event => prevent(event), true)
+}

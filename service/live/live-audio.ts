@@ -1,0 +1,48 @@
+// The sound of a work as the player needs it.
+import { createHash } from "node:crypto"
+import { createReadStream } from "node:fs"
+import { realpath } from "node:fs/promises"
+import { join } from "node:path"
+import { isFile } from "../base/disk/is-file.ts"
+import { isPathInside } from "../base/disk/mcp-paths.ts"
+
+type Sounding = { timelineAudioSrc?: unknown }
+
+/** A song work: its one sound is the whole song. */
+export function isSoundtrackProject({ timelineAudioSrc }: Sounding, jobId: string): boolean {
+  return timelineAudioSrc === `jobs/${jobId}/soundtrack.wav`
+}
+
+/** What plays in place of the mix while narration is off, as a path in the public folder. */
+export async function musicOnlyTrack(project: Sounding, jobId: string, publicRoot: string): Promise<string | null> {
+  if (isSoundtrackProject(project, jobId)) return project.timelineAudioSrc as string
+  if (project.timelineAudioSrc !== `jobs/${jobId}/timeline-with-music.wav`) return null
+  const music = `jobs/${jobId}/background-music.wav`
+  return (await isFile(join(publicRoot, music))) ? music : null
+}
+
+/**
+ * A mix is overwritten at its fixed path, so its address has to tell its content. What can't be read keeps its plain
+ * address, and the player reports it.
+ */
+export function audioFingerprints(publicRoot: string, allows: (path: string) => boolean) {
+  const known = new Map<string, Promise<string>>()
+
+  async function fingerprint(src: string): Promise<string> {
+    const segments = src.split("/")
+    const file = join(publicRoot, ...segments)
+    const isPlain = !/[?#\\\0]/.test(src) && !segments.some(segment => ["", ".", ".."].includes(segment))
+    if (!isPlain || !allows(src) || !isPathInside(publicRoot, file)) return src
+    const real = await realpath(file)
+    if (!isPathInside(await realpath(publicRoot), real) || !(await isFile(real))) return src
+    const hash = createHash("sha256")
+    for await (const piece of createReadStream(real, { highWaterMark: 1 << 20 })) hash.update(piece)
+    return `${src}?zr_audio=${hash.digest("hex")}`
+  }
+
+  return (src: string): Promise<string> => {
+    const address = known.get(src) ?? fingerprint(src).catch(() => src)
+    known.set(src, address)
+    return address
+  }
+}
