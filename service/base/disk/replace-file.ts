@@ -3,7 +3,7 @@ import { renameSync, rmSync, writeFileSync } from "node:fs"
 import { rename, rm, writeFile } from "node:fs/promises"
 
 /** Writes a text whole: readers find the old one or the new one, and two writers never share a temporary file. */
-export async function replaceFile(file: string, text: string): Promise<void> {
+export async function replaceFile(file: string, text: string | Uint8Array): Promise<void> {
   const temporary = temporaryName(file)
   try {
     await writeFile(temporary, text, { flush: true })
@@ -29,4 +29,4 @@ export function replaceFileSync(file: string, text: string, options: { mode?: nu
   }
 }
 
-const temporaryName = (file: string) => `${file}.${process.pid}.${randomBytes(4).toString("hex")}.tmp`
+export const temporaryName = (file: string) => `${file}.${process.pid}.${randomBytes(4).toString("hex")}.tmp`

@@ -1,0 +1,56 @@
+import assert from "node:assert/strict"
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { after, test } from "node:test"
+import { getPronunciationText, normalizeZh, savePronunciationText, withZhPronunciation } from "./pronunciation.ts"
+
+const data = mkdtempSync(join(tmpdir(), "sorvane-pronunciation-"))
+process.env.PXN_DATA = data
+after(() => rmSync(data, { recursive: true }))
+
+test("Chinese is rewritten as it is read aloud", () => {
+  const cases = [
+    ["It costs 15% more.", "It costs 15% more."],
+    ["2024", "二千零二十四"],
+    ["10、110、1005、100,010、20,000,000、100001000", "十、一百一十、一千零五、十万零一十、二千万、一亿零一千"],
+    ["2025-03-08 的 9:05、10:00 和 10:00:30", "二零二五年三月八日 的 九点零五分、十点整 和 十点零分三十秒"],
+    ["1998 年涨了 15%，跌了-3.5%，共 10-20%", "一九九八年涨了 百分之十五,跌了负百分之三点五,共 百分之十到百分之二十"],
+    ["2个、第2个、12个、0.2个、2月、2层级、2km、2ms", "两个、第二个、十二个、零点二个、二月、二层级、两公里、二毫秒"],
+    ["3~5 天，80km/h，8km/s", "三到五 天,八十公里每小时,八每秒公里"],
+    ["AI 用 1080p 和 v-12，不是 OpenAI", "A I 用 一零八零P 和 v 一二,不是 OpenAI"],
+    ["电话：138-0000", "电话:一三八，零零零零"],
+    ["见 https://a.cn/2?x=10，第 3 页", "见 https://a.cn/2?x=10,第 三 页"],
+    ["比光的波长大得多，他长大了", "比光的波长大得多,他掌大了"],
+    ["从头数一遍牛的头数", "从头数一遍牛的头树"],
+    ["怪\ue000\ue001\ue000iPad\ue000字", "怪\ue000\ue001\ue000iPad\ue000字"],
+  ]
+  for (const [written, read] of cases) assert.equal(normalizeZh(written).text, read)
+  const dictionary = { 银行: "ＢＡＮＫ 2个", Open: "欧喷", "a.cn": "诶" }
+  assert.equal(normalizeZh("银行用 OpenAI：https://a.cn/10", dictionary).text, "ＢＡＮＫ 2个用 欧喷A I:https://诶/10")
+})
+
+test("a dictionary changes the keys of only those sentences that hold its words", async () => {
+  const heard: string[] = []
+  const engine = {
+    synthesizeOne: ({ text }: { text: string }) => heard.push(text),
+    synthesizeBatch: (file: string) => heard.push(JSON.parse(readFileSync(file, "utf8"))[0].text),
+  }
+  const before = withZhPronunciation(engine)
+  const text = '# 地名\n{"六安": "路安"}\n'
+  await savePronunciationText(text)
+  const refused = ["[]", '{"a": ""}', '{"Ａ": "诶", "A": "啊"}', '{"a": "b"} # no', `{"a": "b"}${" ".repeat(65_527)}`]
+  for (const wrong of refused) await assert.rejects(savePronunciationText(wrong), { status: 400 })
+  assert.equal(getPronunciationText(), text)
+
+  const now = withZhPronunciation(engine)
+  assert.deepEqual(now.pronunciationKey("Hello"), [])
+  assert.deepEqual(now.pronunciationKey("合肥有2个"), before.pronunciationKey("合肥有2个"))
+  assert.equal(now.pronunciationKey("合肥有2个").at(-1), "zh-reading-r2")
+  assert.notDeepEqual(now.pronunciationKey("到六安"), before.pronunciationKey("到六安"))
+  writeFileSync(join(data, "batch.json"), '[{"text": "六安有3个"}]')
+  await now.synthesizeOne({ text: "到六安" })
+  await now.synthesizeBatch(join(data, "batch.json"))
+  assert.deepEqual(heard, ["到路安", "路安有三个"])
+  assert.deepEqual(readdirSync(data).sort(), ["batch.json", "pronunciation.json"])
+})

@@ -1,0 +1,17 @@
+import type { JobRecord } from "../../contracts/job.ts"
+import type { FilmReport } from "../../contracts/job-reports.ts"
+
+export const SYSTEM_VOICE_WARNING = {
+  code: "SYSTEM_VOICE_PREVIEW_ONLY",
+  message:
+    "这支用的是系统语音，仅适合试听；要交付请换配音。System voice is for draft listening only; replace it before delivery.",
+}
+
+/** What has really spoken counts before what was chosen: recordings and fallbacks can differ from the choice. */
+export function systemVoiceWarning(job: JobRecord, report: Pick<FilmReport, "tts"> | null, selected: string) {
+  const isOutside = job.kind === "video-file" || job.kind?.startsWith("external-") || job.externalSource || job.external
+  if (job.settings?.narration === false || isOutside) return null
+  const used = report?.tts?.enginesUsed
+  const isSystem = Array.isArray(used) ? used.includes("system") : !job.narrationSeed && selected === "system"
+  return isSystem ? SYSTEM_VOICE_WARNING : null
+}
