@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises"
+import { join } from "node:path"
 import type { JobRecord } from "../contracts/job.ts"
 import { isRecord } from "../contracts/values.ts"
 import { readJson } from "../service/base/common.ts"
@@ -10,6 +11,9 @@ import { isSceneCode } from "../service/scenes/code/scene-code.ts"
 import { importSceneCodeFiles, type ModuleLookup } from "../service/scenes/compile/code-import.ts"
 import { jobPath } from "../service/workspace/jobs/job-store.ts"
 import { normalizeSettingsPatch } from "../service/workspace/settings/mcp-settings.ts"
+import { checkedScenes } from "./broken-scenes.ts"
+import { warningLines } from "./findings.ts"
+import { say, shownSeconds } from "./language.ts"
 import { refuseWhileProducing, runProduction } from "./run-production.ts"
 import { namedFile, namedFolder } from "./workspace-file.ts"
 
@@ -23,15 +27,29 @@ export async function importStoryboard(files: Files) {
     sourceText:
       files.source === undefined ? undefined : await readFile(await namedFile(files.source, "source"), "utf8"),
     codeDir: files.codeDir === undefined ? null : await namedFolder(files.codeDir, "codeDir"),
+  }).catch(error => {
+    if (codeOf(error) !== "CODE_MODULE_MISSING") throw error
+    throw Object.assign(error, { englishHint: "--with-code names the folder that holds each scene's <module>.tsx." })
   })
   const { id, title, status, duration, importWarnings = [] } = await runProduction(work.id, { compileOnly: true })
+  const { errors, lines } = await checkedScenes(id)
+  const jobDir = jobPath(id)
+  const seconds = shownSeconds(duration)
+  const body = { ok: !errors.length, jobId: id, title, status, duration, jobDir, warnings: importWarnings }
   return {
-    body: { ok: true, jobId: id, title, status, duration, jobDir: jobPath(id), warnings: importWarnings },
+    body: errors.length ? { ...body, errors } : body,
     text: [
-      `已导入并编译「${title}」，${duration} 秒。`,
-      ...importWarnings.map(({ message }: { message: string }) => `注意：${message}`),
-      `作品：${jobPath(id)}`,
-      `导出：sorvane export ${id}`,
+      say(`已导入「${title}」，${seconds} 秒，作品编号 ${id}。`, `Imported “${title}”, ${seconds} s, as work ${id}.`),
+      say(
+        "从现在起以作品自己的这份分镜和幕代码为准，请在这里修改：",
+        "From now on the work's own copy of storyboard and scenes counts. Edit it here:",
+      ),
+      `  ${join(jobDir, "storyboard.json")}`,
+      `  ${join(jobDir, "scenes")}`,
+      say(`播放：sorvane open ${id}`, `Play:   sorvane open ${id}`),
+      say(`导出：sorvane export ${id}`, `Export: sorvane export ${id}`),
+      ...warningLines(importWarnings),
+      ...lines,
     ].join("\n"),
   }
 }

@@ -1,4 +1,5 @@
 import { doctor } from "../service/production/environment-check.ts"
+import { say } from "./language.ts"
 
 type Step = { title: string; command?: string[]; manual?: string; downloadBytes?: number }
 type Capability = {
@@ -15,12 +16,12 @@ type Capability = {
   nextSteps?: Step[]
 }
 
-const STATES: Record<string, string> = {
-  installed: "已安装",
-  missing: "未安装",
-  "needs-prerequisite": "先装它依赖的能力",
-  unsupported: "这台机器不支持",
-  "channel-unsupported": "这个版本不能安装",
+const STATES: Record<string, [chinese: string, english: string]> = {
+  installed: ["已安装", "installed"],
+  missing: ["未安装", "not installed"],
+  "needs-prerequisite": ["先装它依赖的能力", "needs another capability first"],
+  unsupported: ["这台机器不支持", "not for this machine"],
+  "channel-unsupported": ["这个版本不能安装", "not in this edition"],
 }
 
 export async function listCapabilities() {
@@ -31,25 +32,27 @@ export async function listCapabilities() {
 export function describeCapabilities({ optional, checks, cloudStage, localStage }: Awaited<ReturnType<typeof doctor>>) {
   const capabilities = (optional as Capability[]).map(described)
   return [
-    "可选能力",
-    ...(capabilities.length ? capabilities : ["  还不能检测和安装可选能力。"]),
+    say("可选能力", "Optional capabilities"),
+    ...(capabilities.length
+      ? capabilities
+      : [say("  还不能检测和安装可选能力。", "  None can be looked for or installed yet.")]),
     "",
-    "命令行工具",
-    ...checks.map(({ name, ok }) => `  ${name}：${ok ? "有" : "没有"}`),
+    say("命令行工具", "Programs"),
+    ...checks.map(({ name, ok }) => say(`  ${name}：${ok ? "有" : "没有"}`, `  ${name}: ${ok ? "found" : "missing"}`)),
     "",
-    localStage,
-    cloudStage,
+    say(localStage, "Compiling, playing and exporting happen on this machine."),
+    say(cloudStage, "A storyboard written by a model, and a speech service that you choose, need the network."),
   ].join("\n")
 }
 
 function described({ id, name, status, nextSteps = [], ...about }: Capability): string {
   const isInstalled = status === "installed"
   const { benefit, fallback, channelReason, sizeBytes, license, source, note } = about
-  const facts = [sizeBytes && sizeOf(sizeBytes), license, source].filter(Boolean).join("，")
+  const facts = [sizeBytes && sizeOf(sizeBytes), license, source].filter(Boolean).join(say("，", ", "))
   const lines = [
-    `  ${name}（${id}）：${STATES[status] ?? status}`,
+    say(`  ${name}（${id}）：`, `  ${name} (${id}): `) + (STATES[status] ? say(...STATES[status]) : status),
     benefit,
-    !isInstalled && (channelReason ?? (fallback && `没有它时：${fallback}`)),
+    !isInstalled && (channelReason ?? (fallback && say("没有它时：", "Without it: ") + fallback)),
     !isInstalled && facts,
     !isInstalled && note,
     ...nextSteps.map((step, i) => `${i + 1}. ${instructionOf(step)}`),
@@ -58,9 +61,9 @@ function described({ id, name, status, nextSteps = [], ...about }: Capability): 
 }
 
 function instructionOf({ title, command, manual, downloadBytes }: Step): string {
-  const size = downloadBytes ? `（下载 ${sizeOf(downloadBytes)}）` : ""
+  const size = downloadBytes ? say(`（下载 ${sizeOf(downloadBytes)}）`, ` (downloads ${sizeOf(downloadBytes)})`) : ""
   const action = manual ?? command?.join(" ")
-  return `${title}${size}${action ? `：${action}` : ""}`
+  return `${title}${size}${action ? say("：", ": ") + action : ""}`
 }
 
 const sizeOf = (bytes: number) =>

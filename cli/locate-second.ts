@@ -3,12 +3,14 @@ import { inputError } from "../service/base/disk/mcp-paths.ts"
 import { previewJobAt, previewOpenJobAt } from "../service/render/stills/preview-frames.ts"
 import { locateJob } from "../service/render/timeline/locate.ts"
 import { getJob, jobPath } from "../service/workspace/jobs/job-store.ts"
+import { say, shownSeconds, speaksChinese } from "./language.ts"
 import { wrongUsage } from "./usage.ts"
 import { namedWork } from "./workspace-file.ts"
 
 export async function locateSecond(name: string, second: string, captureFrame: boolean) {
   const atSeconds = second.trim() ? Number(second) : Number.NaN
-  if (!Number.isFinite(atSeconds)) throw wrongUsage(`秒数须为数字，不能是 ${second}。`)
+  if (!Number.isFinite(atSeconds))
+    throw wrongUsage(`秒数须为数字，不能是 ${second}。`, `“${second}” is not a number of seconds.`)
   const moment = { jobId: await namedWork(name), atSeconds }
   const place = captureFrame ? null : await placeOnly(moment)
   const body = place ?? (await previewJobAt({ ...moment, captureFrame }))
@@ -26,20 +28,21 @@ async function placeOnly({ jobId, atSeconds }: { jobId: string; atSeconds: numbe
   return { ok: true, jobId, ...located, editable: Object.fromEntries(files) }
 }
 
-const FILE_NAMES: Record<string, string> = { storyboard: "分镜", code: "代码" }
-
 function describe({ seconds, scene, sentence, inOutro, editable = {}, ...rest }: any): string {
   const { framePath, note, diagnostics = [] } = rest
+  const names: Record<string, string> = { storyboard: say("分镜：", "Storyboard: "), code: say("代码：", "Code: ") }
   const lines = [
-    `${seconds} 秒`,
-    scene && `第 ${scene.index + 1} 幕：${scene.title || scene.id}`,
-    inOutro && "片尾",
-    sentence && `旁白：${sentence.text}`,
-    ...Object.entries(editable).map(([part, file]) => `${FILE_NAMES[part] ?? part}：${file}`),
-    !Object.keys(editable).length && rest.sourceFile && `文件：${rest.sourceFile}`,
-    framePath && `画面：${framePath}`,
-    note,
-    ...diagnostics.map((finding: any) => `错误：${finding.message}`),
+    shownSeconds(seconds) + say(" 秒", " s"),
+    scene && say(`第 ${scene.index + 1} 幕：`, `Scene ${scene.index + 1}: `) + (scene.title || scene.id),
+    inOutro && say("片尾", "Outro"),
+    sentence && say("旁白：", "Narration: ") + sentence.text,
+    ...Object.entries(editable).map(([part, file]) => `${names[part] ?? `${part}: `}${file}`),
+    !Object.keys(editable).length && rest.sourceFile && say("文件：", "File: ") + rest.sourceFile,
+    framePath && say("画面：", "Frame: ") + framePath,
+    rest.changedSinceRender && !speaksChinese()
+      ? "This scene's code has changed since it was compiled; the frame is of the earlier version."
+      : note,
+    ...diagnostics.map((finding: any) => say("错误：", "Error: ") + finding.message),
   ]
   return lines.filter(Boolean).join("\n")
 }

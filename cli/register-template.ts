@@ -1,7 +1,29 @@
-import { registerSceneTemplate } from "../service/samples/forks/register-template.ts"
+import { codeOf, failure } from "../service/base/messages/failure.ts"
+import { registerSceneTemplate, type TemplatePreview } from "../service/samples/forks/register-template.ts"
+import { say } from "./language.ts"
 import { namedFolder } from "./workspace-file.ts"
 
-export async function registerTemplate(folder: string) {
-  const template = await registerSceneTemplate(await namedFolder(folder, "dir"))
-  return { body: { ok: true, ...template }, text: `已登记模板 ${template.no} ${template.title}\n${template.next}` }
+const preview: TemplatePreview = async template => (await import("./template-preview.ts")).previewTemplate(template)
+
+export async function registerTemplate(folder: string, withPreview: boolean) {
+  const template = await registerSceneTemplate(await namedFolder(folder, "dir"), withPreview ? { preview } : {}).catch(
+    withOwnWords,
+  )
+  const { no, title, module, next } = template
+  return {
+    body: { ok: true, ...template },
+    text: [
+      say(`已登记模板 ${no} ${title}`, `Registered template ${no}: ${title}`),
+      ...(withPreview ? [say("预览图：", "Preview: ") + template.preview] : []),
+      say(next, `A scene uses it with "module": "${module}" in its params.`),
+    ].join("\n"),
+  }
+}
+
+/** The findings alone would not say that nothing was registered. */
+function withOwnWords(error: Error & { errors?: unknown[] }): never {
+  const code = codeOf(error)
+  if (code !== "TEMPLATE_PREVIEW_FAILED") throw error
+  const { message, errors = [] } = error
+  throw failure(message, { code, errors: [{ sceneId: null, path: "", code, message }, ...errors] })
 }

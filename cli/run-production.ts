@@ -4,8 +4,10 @@ import { setTimeout as delay } from "node:timers/promises"
 import type { JobRecord } from "../contracts/job.ts"
 import { failure } from "../service/base/messages/failure.ts"
 import { processingOwnerAlive } from "../service/base/processes/processing-lock.ts"
+import { findingsInMessage } from "../service/scenes/code/scene-code-invalid.ts"
 import { jobService } from "../service/tasks/job-service.ts"
 import { getJob } from "../service/workspace/jobs/job-store.ts"
+import { stageLine } from "./findings.ts"
 
 const SIGNALS = { SIGINT: 130, SIGTERM: 143, SIGHUP: 129 }
 const LOOK_EVERY_MS = 50
@@ -21,7 +23,8 @@ export async function runProduction(id: string, { compileOnly = false } = {}): P
 
   const line = progressLine()
   const unsubscribe = jobService.subscribe(({ jobId, type, message = "", progress }) => {
-    if (jobId === id && type === "progress" && progress) line.show((progress as { percent: number }).percent, message)
+    if (jobId === id && type === "progress" && progress)
+      line.show((progress as { percent: number }).percent, stageLine(message))
   })
   const release = cancelOnSignal(id)
   try {
@@ -53,8 +56,8 @@ function cancelOnSignal(id: string): () => void {
 /** What a task says of scene code crosses from its process as text. */
 function failureOf({ error, errorDetail, stage }: JobRecord): Error {
   const message: string = error || stage
-  const [, findings] = /^SCENE_CODE_INVALID: (\{.*\})$/s.exec(message) ?? []
-  return failure(message, findings ? JSON.parse(findings) : { code: errorDetail?.code })
+  const errors = findingsInMessage(message)
+  return failure(message, errors.length ? { code: "SCENE_CODE_INVALID", errors } : { code: errorDetail?.code })
 }
 
 /** One line that renews itself on a terminal; in a log, a line for each new step. */

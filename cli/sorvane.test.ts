@@ -1,5 +1,5 @@
 import assert from "node:assert/strict"
-import { spawn } from "node:child_process"
+import { spawn, spawnSync } from "node:child_process"
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -15,9 +15,17 @@ mkdirSync(join(workspace, "code"), { recursive: true })
 symlinkSync(join(appDir(), "cli", "sorvane.mjs"), command)
 after(() => rmSync(root, { recursive: true, force: true, maxRetries: 5 }))
 
+const env = { ...process.env, PXN_WORKSPACE: workspace, PXN_DATA: data, LC_ALL: "en_US.UTF-8" }
+
+/** As a person reads it. */
+function typed(args: string[], LC_ALL = env.LC_ALL) {
+  const options = { cwd: workspace, env: { ...env, LC_ALL }, encoding: "utf8" } as const
+  const { status, stdout, stderr } = spawnSync(process.execPath, [command, ...args], options)
+  return { code: status, text: stdout + stderr }
+}
+
 /** `interruptAt`: the step at which Ctrl-C is pressed, which a terminal tells the whole group. */
 function sorvane(args: string[], interruptAt?: string): Promise<{ code: number | null; answer: any; told: string }> {
-  const env = { ...process.env, PXN_WORKSPACE: workspace, PXN_DATA: data }
   const child = spawn(process.execPath, [command, ...args, "--json"], { cwd: workspace, env, detached: true })
   let output = ""
   let told = ""
@@ -50,6 +58,8 @@ test("what cannot be done is told as JSON, with an exit code of its kind", async
     [["import"], 2, "WRONG_USAGE"],
     [["export", "work", "--fast"], 2, "WRONG_USAGE"],
     [["template", "forget", "code"], 2, "WRONG_USAGE"],
+    [["open", "work", "--at", "soon"], 2, "WRONG_USAGE"],
+    [["gaps", "resolve", "gap-1700000000000-abcdef", "done"], 1, "GAP_NOT_FOUND"],
     [["export", "work"], 1, "JOB_NOT_FOUND"],
     [["import", "broken.json"], 1, "JSON_INVALID"],
     [["import", "board.json"], 1, "CODE_MODULE_MISSING"],
@@ -77,7 +87,7 @@ test("a storyboard becomes a film, which an interrupted export leaves as it was"
   const film = readFileSync(exported.answer.video)
 
   writeFileSync(join(jobDir, "scenes", "tide.tsx"), paint("tide", "red"))
-  const { code } = await sorvane(["export", jobId], "正在渲染视频")
+  const { code } = await sorvane(["export", jobId], "Rendering the video")
   assert.equal(code, 130)
   const { status, hasVideo } = JSON.parse(readFileSync(join(jobDir, "job.json"), "utf8"))
   assert.deepEqual([status, hasVideo], ["cancelled", true])
@@ -87,4 +97,49 @@ test("a storyboard becomes a film, which an interrupted export leaves as it was"
   writeFileSync(join(jobDir, "scenes", "tide.tsx"), "export default () => <b>")
   const { answer } = await sorvane(["export", jobId])
   assert.deepEqual([answer.errors[0].sceneId, answer.errors[0].line], ["tide", 1])
+})
+
+test("people are answered in English unless they read Chinese, and a failure keeps its own words", () => {
+  assert.doesNotMatch(typed(["--help"], "de_DE.UTF-8").text, /\p{Script=Han}/u)
+  assert.match(typed(["--help"], "zh_CN.UTF-8").text, /把作品导出为 MP4/)
+  assert.match(
+    typed(["export", "work"]).text,
+    /^work: [A-Z][^\p{Script=Han}]+\n {2}没有找到作品 work \(JOB_NOT_FOUND\)/u,
+  )
+  assert.match(typed(["export", "work"], "zh_TW.UTF-8").text, /^work：没有找到作品 work（JOB_NOT_FOUND）/)
+})
+
+test("a scene that can't be drawn is named with its line, and neither import nor export is called good", async () => {
+  write(
+    "code/fault.tsx",
+    "// An object is no text.\nexport default function Fault({ theme }) { return <b>{theme}</b> }",
+  )
+  write("faulty.json", JSON.stringify({ contractVersion: 3, title: "Tides", scenes: [scene("moon"), scene("fault")] }))
+  const imported = typed(["import", "faulty.json", "--with-code", "code", "--settings", "settings.json"])
+  assert.equal(imported.code, 1)
+  const [, jobDir] =
+    /scene fault, (.+)\/scenes\/fault\.tsx:2: Objects are not valid as a React child/.exec(imported.text) ?? []
+  assert.ok(jobDir, imported.text)
+
+  const { code, answer } = await sorvane(["export", jobDir])
+  assert.deepEqual([code, answer.ok, answer.errors[0].sceneId, answer.errors[0].line], [1, false, "fault", 2])
+  assert.ok(readFileSync(answer.video).length)
+})
+
+test("a template is registered with its picture, or not at all", async () => {
+  const register = async (name: string, code: string) => {
+    mkdirSync(join(workspace, "templates", name), { recursive: true })
+    write(`templates/${name}/${name}.tsx`, code)
+    const { answer } = await sorvane(["template", "register", `templates/${name}`, "--preview"])
+    return { answer, hasPicture: readdirSync(join(workspace, "templates", name)).includes("preview.png") }
+  }
+  const late = await register(
+    "late",
+    "export default ({ frame }) => { if (frame > 40) throw Error('too late'); return <b /> }",
+  )
+  const codes = late.answer.errors.map(({ code }: { code: string }) => code)
+  assert.deepEqual([codes, late.hasPicture], [["TEMPLATE_PREVIEW_FAILED", "CODE_RUNTIME_ERROR"], false])
+
+  const { answer, hasPicture } = await register("wave", paint("wave", "white"))
+  assert.deepEqual([answer.no, answer.preview, hasPicture], ["U01", "templates/wave/preview.png", true])
 })

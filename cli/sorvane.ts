@@ -3,100 +3,85 @@ import { realpathSync } from "node:fs"
 import { resolve } from "node:path"
 import { fileURLToPath } from "node:url"
 import { parseArgs } from "node:util"
-import { COMMANDS, type Command, help, usageOf } from "./commands.ts"
+import { codeOf } from "../service/base/messages/failure.ts"
+import { COMMANDS, type Command, help, helpOf, usageOf } from "./commands.ts"
+import { say } from "./language.ts"
 import { WRONG_USAGE, wrongUsage } from "./usage.ts"
+
+const HELP = ["--help", "-h"]
 
 /** 0 success, 1 failure, 2 wrong usage. */
 export async function main(args: string[]): Promise<number> {
-  const [name, ...rest] = args
-  if (!name || name === "--help" || name === "-h" || name === "help") {
+  const [first, second] = args
+  if (!first || first === "help" || HELP.includes(first)) {
     console.log(help())
-    return name ? 0 : 2
+    return first ? 0 : 2
   }
-  const asJson = rest.includes("--json")
+  const group = Object.keys(COMMANDS).filter(name => name.split(" ")[0] === first)
+  const name = group.find(name => name === first || name === `${first} ${second}`)
+  const meant = name ? [name] : group
+  if (meant.length && args.some(arg => HELP.includes(arg))) {
+    console.log(meant.map(helpOf).join("\n\n"))
+    return 0
+  }
+  const asJson = args.includes("--json")
   try {
-    if (!Object.hasOwn(COMMANDS, name)) throw wrongUsage(`没有命令 ${name}。`)
-    const command = COMMANDS[name]
-    const { operands, options } = readArguments(command, rest)
-    if (options.help) {
-      console.log(`用法：${usageOf(name)}\n${command.about}`)
-      return 0
-    }
-    const answer = await command.run(operands, options)
-    console.log(asJson ? JSON.stringify(answer.body, null, 2) : answer.text)
-    return answer.body.ok === false ? 1 : 0
+    if (!name) throw unknownCommand(first, group)
+    const { operands, options } = readArguments(COMMANDS[name], args.slice(name.split(" ").length))
+    const { assertCan } = await import("../service/base/channel.ts")
+    assertCan("cli")
+    const answer = await COMMANDS[name].run(operands, options)
+    if (answer) console.log(asJson ? JSON.stringify(answer.body, null, 2) : answer.text)
+    return answer?.body.ok === false ? 1 : 0
   } catch (error) {
-    if ((error as { code?: unknown }).code !== WRONG_USAGE) {
-      await report(error, asJson)
-      // A signal that ended the command has set its own.
-      return Number(process.exitCode ?? 1)
+    if (codeOf(error) === WRONG_USAGE) {
+      reportMisuse(error as ReturnType<typeof wrongUsage>, meant, asJson)
+      return 2
     }
-    const hint = Object.hasOwn(COMMANDS, name) ? `用法：${usageOf(name)}` : "用 sorvane --help 查看全部命令。"
-    reportMisuse((error as Error).message, hint, asJson)
-    return 2
+    const { reportFailure } = await import("./report-failure.ts")
+    reportFailure(error, asJson)
+    // A signal that ended the command has set its own.
+    return Number(process.exitCode ?? 1)
   }
+}
+
+function unknownCommand(word: string, group: string[]): Error {
+  if (!group.length) return wrongUsage(`没有命令 ${word}。`, `There is no command “${word}”.`)
+  const actions = group.map(name => name.split(" ")[1]).join(", ")
+  return wrongUsage(`${word} 后面要写 ${actions}。`, `“${word}” is followed by: ${actions}.`)
 }
 
 function readArguments({ operands, options = {} }: Command, args: string[]) {
   const { values, positionals } = parsed(args, options)
-  if (!values.help) {
-    const missing = operands.find((operand, i) => !operand.startsWith("[") && positionals[i] === undefined)
-    if (missing) throw wrongUsage(`缺少参数 ${missing}。`)
-    const unknown = operands.findIndex((operand, i) => /^\w/.test(operand) && positionals[i] !== operand)
-    if (unknown >= 0) throw wrongUsage(`这里只能写 ${operands[unknown]}，不能写 ${positionals[unknown]}。`)
-    if (positionals.length > operands.length) throw wrongUsage(`多余的参数 ${positionals[operands.length]}。`)
-  }
+  const missing = operands[positionals.length]
+  if (missing) throw wrongUsage(`缺少参数 ${missing}。`, `${missing} is missing.`)
+  const extra = positionals[operands.length]
+  if (extra !== undefined) throw wrongUsage(`多余的参数 ${extra}。`, `“${extra}” is one argument too many.`)
   return { operands: positionals, options: values as Record<string, string | boolean | undefined> }
 }
 
-function parsed(args: string[], options: NonNullable<Command["options"]>) {
+function parsed(args: string[], takes: NonNullable<Command["options"]>) {
+  const types = Object.entries({ ...takes, json: null }).map(([name, value]) => [
+    name,
+    { type: value ? "string" : "boolean" },
+  ])
   try {
-    return parseArgs({
-      args,
-      allowPositionals: true,
-      options: { ...options, json: { type: "boolean" }, help: { type: "boolean", short: "h" } },
-    })
+    return parseArgs({ args, allowPositionals: true, options: Object.fromEntries(types) })
   } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException
-    const [option = ""] = /--?[\w-]+/.exec(message) ?? []
-    throw wrongUsage(code === "ERR_PARSE_ARGS_UNKNOWN_OPTION" ? `没有选项 ${option}。` : `选项 ${option} 的值不对。`)
+    const [option = ""] = /--?[\w-]+/.exec((error as Error).message) ?? []
+    throw codeOf(error) === "ERR_PARSE_ARGS_UNKNOWN_OPTION"
+      ? wrongUsage(`没有选项 ${option}。`, `There is no option ${option}.`)
+      : wrongUsage(`选项 ${option} 的值不对。`, `The value of ${option} is not right.`)
   }
 }
 
-function reportMisuse(message: string, hint: string, asJson: boolean): void {
+function reportMisuse({ message, english }: ReturnType<typeof wrongUsage>, meant: string[], asJson: boolean): void {
+  const usage = meant.map(usageOf).join("\n       ")
+  const hint = usage ? `用法：${usage}` : "用 sorvane --help 查看全部命令。"
+  const englishHint = usage ? `Usage: ${usage}` : "sorvane --help lists all commands."
   const error = { sceneId: null, path: "", code: WRONG_USAGE, message, hint, nextActions: [] }
   if (asJson) console.log(JSON.stringify({ ok: false, errors: [error], warnings: [] }, null, 2))
-  else console.error(`${message}\n${hint}`)
-}
-
-/** What the system, the browser and ffmpeg say of a disk, and what its owner can do. */
-const DISK_HINTS: [RegExp, string][] = [
-  [/ENOSPC|no space (?:left|available)/i, "磁盘满了。腾出空间后再试一次；已有的影片没有动过。"],
-  [
-    /EROFS|EACCES.*\b(?:open|mkdir|rename)\b/,
-    "这个位置不能写入。检查它的权限，或用 PXN_WORKSPACE（工作区）和 PXN_DATA（数据）另选文件夹。",
-  ],
-]
-
-async function report(error: unknown, asJson: boolean): Promise<void> {
-  const { storyboardImportError } = await import("../service/production/works/storyboard-import.ts")
-  const body = storyboardImportError(error)
-  for (const entry of body.errors) {
-    const [, hint] = DISK_HINTS.find(([words]) => words.test(entry.message)) ?? []
-    if (hint) entry.hint = hint
-  }
-  if (asJson) return console.log(JSON.stringify(body, null, 2))
-  // A module that several scenes share is found wrong once for each of them.
-  const found = new Map(
-    body.errors.map(entry => [entry.file ? `${entry.file}:${entry.line} ${entry.message}` : entry, entry]),
-  )
-  for (const entry of found.values()) {
-    const place = [entry.sceneId, entry.path || entry.file, entry.line && `第 ${entry.line} 行`]
-      .filter(Boolean)
-      .join(" ")
-    console.error(`${place && `${place}：`}${entry.message}（${entry.code}）`)
-    if (entry.hint) console.error(`  ${entry.hint}`)
-  }
+  else console.error(say(`${message}\n${hint}`, `${english}\n${englishHint}`))
 }
 
 /** Also when the command was started through a symbolic link. */

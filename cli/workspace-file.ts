@@ -23,9 +23,13 @@ export async function namedFile(name: string, field: string): Promise<string> {
     return await workspacePath(existsSync(here) ? here : name, { field })
   } catch (error) {
     const { code } = error as InputError
-    const hint = code === "FILE_NOT_FOUND" ? `没有找到 ${name}。` : `${resolve(name)} 不在工作区里。`
+    const [hint, english] =
+      code === "FILE_NOT_FOUND"
+        ? [`没有找到 ${name}。`, `${name} was not found.`]
+        : [`${here} 不在工作区里。`, `${here} lies outside the workspace.`]
     throw Object.assign(error as InputError, {
       hint: `${hint}工作区是 ${workspaceDir()}，可用 PXN_WORKSPACE 另行指定。`,
+      englishHint: `${english} The workspace is ${workspaceDir()}; PXN_WORKSPACE names another.`,
     })
   }
 }

@@ -1,0 +1,50 @@
+// Failures, warnings and stages as a terminal shows them. The service words them in Chinese; for others the pages'
+// English text for the code stands first; codes that no page translates have theirs under "command_".
+import { fillText } from "../service/base/messages/source-status.ts"
+import { errorCodeForMessage, stageKeyForText, stageParamsForText } from "../service/base/messages/ui-text-codes.ts"
+import englishTexts from "../web/locales/en/errors.json"
+import { say, speaksChinese } from "./language.ts"
+
+export type Finding = {
+  message: string
+  code?: string
+  hint?: string
+  sceneId?: string | null
+  path?: string
+  file?: string | null
+  line?: number | null
+  params?: Record<string, string | number>
+}
+
+const ENGLISH = new Map<string, unknown>(Object.entries(englishTexts))
+
+/** Nothing for a text that would keep a placeholder. */
+function english(key: string | undefined, params?: Finding["params"] | null): string | undefined {
+  const text = ENGLISH.get(key ?? "")
+  const filled = typeof text === "string" ? fillText(text, params ?? {}) : undefined
+  return filled && !/\{\w+\}/.test(filled) ? filled : undefined
+}
+
+export function findingText({ message, code, hint, sceneId, path, file, line, params }: Finding): string {
+  const spot = file ? [file, line].filter(Boolean).join(":") : path
+  const place = [sceneId && say(`幕 ${sceneId}`, `scene ${sceneId}`), spot].filter(Boolean).join(", ")
+  const values = { field: path ?? "", sceneId: sceneId ?? "", ...params }
+  const keys = [code, `command_${code}`, errorCodeForMessage(message)]
+  const summary = speaksChinese() ? undefined : keys.map(key => english(key, values)).find(Boolean)
+  const own = code ? message + say(`（${code}）`, ` (${code})`) : message
+  return (place && place + say("：", ": ")) + [summary, own, hint].filter(Boolean).join("\n  ")
+}
+
+/** A module that several scenes share is found wrong once for each of them. */
+export function distinctFindings<Found extends Finding>(findings: readonly Found[]): Found[] {
+  const keyOf = ({ file, line, sceneId, path, message }: Finding) =>
+    JSON.stringify(file ? [file, line, message] : [sceneId, path, message])
+  return findings.filter((finding, i) => findings.findIndex(other => keyOf(other) === keyOf(finding)) === i)
+}
+
+export const warningLines = (warnings: readonly Finding[]): string[] =>
+  distinctFindings(warnings).map(warning => say("注意：", "Note: ") + findingText({ ...warning, hint: undefined }))
+
+export function stageLine(stage: string): string {
+  return speaksChinese() ? stage : (english(`stage_${stageKeyForText(stage)}`, stageParamsForText(stage)) ?? stage)
+}

@@ -1,0 +1,35 @@
+import { storyboardImportError } from "../service/production/works/storyboard-import.ts"
+import { distinctFindings, type Finding, findingText } from "./findings.ts"
+import { say, speaksChinese } from "./language.ts"
+
+/** What the system, the browser and ffmpeg say of a disk, and what its owner can do. */
+const DISK_HINTS: [RegExp, hint: string, english: string][] = [
+  [
+    /ENOSPC|no space (?:left|available)/i,
+    "磁盘满了。腾出空间后再试一次；已有的影片没有动过。",
+    "The disk is full. Make room and try again; the film that you have is untouched.",
+  ],
+  [
+    /EROFS|EACCES.*\b(?:open|mkdir|rename)\b/,
+    "这个位置不能写入。检查它的权限，或用 PXN_WORKSPACE（工作区）和 PXN_DATA（数据）另选文件夹。",
+    "This place can't be written to. Check its permissions, or choose other folders with PXN_WORKSPACE and PXN_DATA.",
+  ],
+]
+
+export function reportFailure(error: unknown, asJson: boolean): void {
+  const body = storyboardImportError(error)
+  const findings = body.errors as Finding[]
+  const diskHint = ({ message }: Finding) => DISK_HINTS.find(([words]) => words.test(message))
+  if (asJson) {
+    const errors = findings.map(entry => ({ ...entry, hint: diskHint(entry)?.[1] ?? entry.hint }))
+    console.log(JSON.stringify({ ...body, errors }, null, 2))
+    return
+  }
+  // Without the stock hint, which says nothing that the message doesn't.
+  const { errors, hint, englishHint } = (error ?? {}) as { errors?: unknown; hint?: string; englishHint?: string }
+  const own = (!speaksChinese() && englishHint) || hint
+  for (const entry of distinctFindings(findings)) {
+    const disk = diskHint(entry)
+    console.error(findingText({ ...entry, hint: disk ? say(disk[1], disk[2]) : errors ? entry.hint : own }))
+  }
+}

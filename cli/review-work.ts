@@ -1,0 +1,9 @@
+import { reviewBatch } from "../service/agents/runs/review-batch.ts"
+import { namedWork } from "./workspace-file.ts"
+
+/** The text is the one that the workbench copies, and like a copy that was not pasted it marks no note. */
+export async function reviewWork(name: string) {
+  const jobId = await namedWork(name)
+  const handoff = await reviewBatch(jobId, {})
+  return { body: { ok: true, jobId, ...handoff }, text: handoff.text as string }
+}

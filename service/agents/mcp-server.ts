@@ -1,0 +1,3 @@
+import { serveStdio } from "./mcp/mcp-stdio.ts"
+
+await serveStdio()

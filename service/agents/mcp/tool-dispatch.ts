@@ -1,0 +1,118 @@
+// One call of a tool: looked up, checked, run in its turn, and answered in a form that an agent can act on.
+import { mkdirSync } from "node:fs"
+import type { CallToolRequest, Tool } from "@modelcontextprotocol/sdk/types.js"
+import type * as z from "zod"
+import { toJsonSchema } from "../../../contracts/json-schema.ts"
+import type { Fields } from "../../../contracts/values.ts"
+import { inputError } from "../../base/disk/mcp-paths.ts"
+import { workspaceDir } from "../../base/disk/paths.ts"
+import { failure } from "../../base/messages/failure.ts"
+import { jobService } from "../../tasks/job-service.ts"
+import { normalizeSettingsPatch } from "../../workspace/settings/mcp-settings.ts"
+import { authoringTools } from "../tools/authoring-tools.ts"
+import { importTools } from "../tools/import-tools.ts"
+import { inspectTools } from "../tools/inspect-tools.ts"
+import { makeVideoTools } from "../tools/make-video.ts"
+import { baseSettings } from "../tools/work-intake.ts"
+import { errorResult, guideDocsForError } from "./actionable-errors.ts"
+import { result, type ToolResult } from "./mcp-result.ts"
+import type { McpContext, McpTool, McpTools } from "./mcp-tool.ts"
+import { withOpenAction } from "./open-action.ts"
+import { REMOVED_TOOLS } from "./removed-tools.ts"
+import { createWaitProgress, type Notify } from "./wait-progress.ts"
+
+export type ToolDispatch = ReturnType<typeof createToolDispatch>
+type Call = CallToolRequest["params"]
+
+const outside = () => import("../../opening/remotion-service.ts")
+
+const INSTALLED: McpContext = {
+  service: jobService,
+  renderShot: async request => (await import("../../render/stills/preview-frames.ts")).renderJobFrame(request),
+  externalRemotion: {
+    inspectExternalRemotion: async external => (await outside()).inspectExternalRemotion(external),
+    importExternalRemotion: async external => (await outside()).importExternalRemotion(external),
+  },
+  forkTemplate: async request => (await import("../../samples/forks/scene-templates.ts")).forkSceneTemplate(request),
+}
+
+/** `make_video` completes its settings itself: those of a code folder lie between them and the base. */
+const TAKE_PARTIAL_SETTINGS = ["import_storyboard", "estimate_duration"]
+
+export function createToolDispatch(options: Partial<McpContext>) {
+  const given = Object.entries(options).filter(([, value]) => value !== undefined)
+  const context: McpContext = { ...INSTALLED, ...Object.fromEntries(given) }
+  const tools: McpTools = {
+    ...makeVideoTools(context),
+    ...inspectTools(context),
+    ...authoringTools(context),
+    ...importTools(context),
+  }
+  const withProgress = createWaitProgress(context.service)
+  let chain: Promise<unknown> = Promise.resolve()
+
+  function inTurn(action: () => Promise<unknown>): Promise<unknown> {
+    const done = chain.then(action)
+    chain = done.catch(() => {})
+    return done
+  }
+
+  async function run({ name, _meta }: Call, args: Fields, notify: Notify): Promise<unknown> {
+    // An agent may be the first who ever works here.
+    mkdirSync(workspaceDir(), { recursive: true })
+    const complete = TAKE_PARTIAL_SETTINGS.includes(name) ? await withCompleteSettings(args) : args
+    const handle = () => tools[name].run(complete)
+    const token = _meta?.progressToken
+    if (name !== "wait_job" || token === undefined) return handle()
+    return withProgress({ jobId: args.jobId as string, token, notify }, handle)
+  }
+
+  async function call(request: Call, notify: Notify): Promise<ToolResult> {
+    const { name, arguments: args = {} } = request
+    try {
+      if (!Object.hasOwn(tools, name)) throw unknownTool(name)
+      if (name === "import_asset") checkLicense(args)
+      const parsed = tools[name].schema.safeParse(args)
+      if (!parsed.success) return invalidArguments(parsed.error)
+      const action = () => run(request, parsed.data as Fields, notify)
+      return result(withOpenAction(await (tools[name].readOnly ? action() : inTurn(action))))
+    } catch (error) {
+      return errorResult(error)
+    }
+  }
+
+  return { call, list: () => Object.entries(tools).map(([name, tool]) => published(name, tool)) }
+}
+
+function published(name: string, { description, schema, readOnly }: McpTool): Tool {
+  const { $schema, ...inputSchema } = toJsonSchema(schema)
+  return { name, description, inputSchema: { ...inputSchema, type: "object" }, annotations: { readOnlyHint: readOnly } }
+}
+
+function unknownTool(name: string): Error {
+  const code = "TOOL_NOT_FOUND"
+  if (!Object.hasOwn(REMOVED_TOOLS, name)) return failure("未知工具", { code })
+  const { tools, hint } = REMOVED_TOOLS[name]
+  return failure(`工具 ${name} 已移除：${hint}`, { code, nextActions: tools.map(tool => ({ tool })) })
+}
+
+function checkLicense({ license }: Fields): void {
+  if (license === undefined || (typeof license === "string" && license.trim())) return
+  throw inputError("LICENSE_REQUIRED", "导入素材必须填写 license", "license")
+}
+
+function invalidArguments({ issues }: z.ZodError): ToolResult {
+  const code = "INVALID_ARGUMENT"
+  const errors = issues.map(issue => {
+    const path = issue.path.join(".")
+    const advice = { hint: "按工具输入 schema 修正参数", nextActions: [], docs: guideDocsForError(code, path) }
+    return { sceneId: null, path, code, message: issue.message, ...advice }
+  })
+  return result({ ok: false, errors, warnings: [] }, true)
+}
+
+async function withCompleteSettings(args: Fields): Promise<Fields> {
+  if (!args.settings) return args
+  const base = await baseSettings(args.jobId as string | undefined)
+  return { ...args, settings: normalizeSettingsPatch(base, args.settings) }
+}

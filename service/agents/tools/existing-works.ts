@@ -1,0 +1,115 @@
+// An agent changes a work that is there, and has it compiled or exported again.
+import { join } from "node:path"
+import { setTimeout as delay } from "node:timers/promises"
+import type { JobRecord } from "../../../contracts/job.ts"
+import type { Fields } from "../../../contracts/values.ts"
+import { workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
+import { resolveJobInput } from "../../base/disk/paths.ts"
+import { replaceFile } from "../../base/disk/replace-file.ts"
+import { failure } from "../../base/messages/failure.ts"
+import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
+import { checkSettingsPaths } from "../../production/works/storyboard-import.ts"
+import { saveStoryboard } from "../../production/works/storyboard-save.ts"
+import type { SceneCodeImport } from "../../scenes/compile/code-import.ts"
+import { TERMINAL } from "../../tasks/terminal-job.ts"
+import type { JobSource } from "../../workspace/jobs/job-source.ts"
+import { jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
+import { normalizeSettingsPatch } from "../../workspace/settings/mcp-settings.ts"
+import { validateSettings } from "../../workspace/settings/settings-store.ts"
+import type { McpContext } from "../mcp/mcp-tool.ts"
+import { checkedJob } from "./job-views.ts"
+import { queueAgain, type Submitted, submissionView } from "./submission.ts"
+import { savedStoryboard, sceneFiles } from "./work-intake.ts"
+
+const WIND_UP_MS = 5000
+const LOOK_AGAIN_MS = 15
+
+export const jobBusy = (message = "任务正在处理中") => failure(message, { code: "JOB_BUSY" })
+
+export function isHeld({ service }: McpContext, { id, status }: JobRecord): boolean {
+  return service.queued.has(id) || status === "running"
+}
+
+/**
+ * A task reports its result a moment before its process has gone. An agent that acts on the result at once must not
+ * be told that the work is busy, so that moment is waited for.
+ */
+export async function settledJob({ service }: McpContext, jobId: string): Promise<JobRecord> {
+  const deadline = performance.now() + WIND_UP_MS
+  for (;;) {
+    const job = await checkedJob(jobId)
+    const isEnding = TERMINAL.has(job.status) && service.tasks().some(({ id, running }) => id === jobId && running)
+    if (!isEnding || performance.now() > deadline) return job
+    await delay(LOOK_AGAIN_MS)
+  }
+}
+
+/** Stores a storyboard and settings in a work. A setting of null is cleared. */
+export async function updateJob(context: McpContext, jobId: string, storyboard: unknown, settings: Fields = {}) {
+  const job = await settledJob(context, jobId)
+  // An imported work reads "queued" without being in any queue; one that another session has queued is registered.
+  const registered = job.status === "queued" && (await readProcessRecord(jobId))
+  if (isHeld(context, job) || (registered && ownerAlive(registered.owner))) {
+    throw jobBusy("任务正在处理中，请完成后再修改")
+  }
+  const board = storyboard ?? (await savedStoryboard(jobId))
+  const patch = normalizeSettingsPatch(job.settings, settings)
+  const merged = validateSettings({ ...job.settings, ...patch })
+  await checkSettingsPaths(merged)
+  await workspacePath(`public/jobs/${jobId}`, { mustExist: false })
+  const cleared = Object.fromEntries(Object.entries(patch).filter(([, value]) => value === null))
+  await saveStoryboard(jobId, board, { ...merged, ...cleared })
+  return checkedJob(jobId)
+}
+
+export type Rerender = {
+  jobId: string
+  storyboard?: unknown
+  settings?: Fields
+  codeDir?: string
+  /** When the caller has gathered them already. */
+  files?: SceneCodeImport
+  source?: JobSource
+  sourceText?: string
+  compileOnly: boolean
+  agentChange?: boolean
+  agentBeforeRef?: string | null
+}
+
+export async function renderJob(context: McpContext, request: Rerender): Promise<Submitted> {
+  const { jobId, storyboard, settings, codeDir, compileOnly, agentChange, agentBeforeRef } = request
+  await makeAvailable(context, jobId)
+  // Before the first write, and with every file that the task may overwrite: no link may lead one out of the workspace.
+  await Promise.all([workspaceTree(`public/jobs/${jobId}`), workspaceTree(`jobs/${jobId}`)])
+  if (storyboard !== undefined || settings || codeDir !== undefined) await applyChanges(context, request)
+
+  const job = await checkedJob(jobId)
+  await checkSettingsPaths(job.settings)
+  await workspacePath(resolveJobInput(job), { mustExist: false })
+  await queueAgain(context, jobId, {
+    versionSource: "agent",
+    fromStoryboard: true,
+    ...(compileOnly && { compileOnly }),
+    ...(agentChange && { agentChange, ...(agentBeforeRef && { agentBeforeRef }) }),
+  })
+  return { ...(await submissionView(job, true, { compileOnly })), compileOnly }
+}
+
+/** Clears what a session that has gone left behind; refuses while a living one has the work. */
+async function makeAvailable(context: McpContext, jobId: string): Promise<void> {
+  const job = await settledJob(context, jobId)
+  if (isHeld(context, job)) throw jobBusy()
+  if (job.interruption?.code === "OWNER_DISCONNECTED") await context.service.cancel(jobId)
+  if (!(await readProcessRecord(jobId))) return
+  await context.service.releaseEndedTaskRegistration(jobId)
+  if (await readProcessRecord(jobId)) throw jobBusy("任务仍由另一个会话处理，请等待完成后重试")
+}
+
+async function applyChanges(context: McpContext, request: Rerender): Promise<void> {
+  const { jobId, storyboard, settings, codeDir, source, sourceText } = request
+  const files = request.files ?? (await sceneFiles(storyboard ?? (await savedStoryboard(jobId)), codeDir, jobId))
+  if (storyboard !== undefined || settings) await updateJob(context, jobId, storyboard, settings)
+  await files.copyTo(jobPath(jobId))
+  if (sourceText !== undefined) await replaceFile(join(jobPath(jobId), "source.txt"), sourceText)
+  if (source) await patchJob(jobId, source)
+}

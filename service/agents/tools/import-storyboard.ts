@@ -1,0 +1,126 @@
+// Checks or saves a storyboard, and records what an agent says about notes. Nothing is compiled here.
+import * as z from "zod"
+import { type Fields, isRecord } from "../../../contracts/values.ts"
+import { messageOf } from "../../base/common.ts"
+import { inputError, workspaceTree } from "../../base/disk/mcp-paths.ts"
+import { codeOf } from "../../base/messages/failure.ts"
+import { recordHandoff } from "../../notes/focus.ts"
+import { prepareBoardWithSettings } from "../../production/works/storyboard-import.ts"
+import { validateStoryboardDetailed } from "../../scenes/board/storyboard-check.ts"
+import { captureJobSource } from "../../workspace/jobs/job-source.ts"
+import { jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
+import { snapshotProject } from "../../workspace/versions/project-versions.ts"
+import { actionableBody } from "../mcp/actionable-errors.ts"
+import { type McpContext, type McpTool, tool } from "../mcp/mcp-tool.ts"
+import { updateJob } from "./existing-works.ts"
+import { checkedJob } from "./job-views.ts"
+import { createExternal, createWithCode, newWorkSettings } from "./new-works.ts"
+import { submitWork } from "./submission.ts"
+import * as field from "./tool-fields.ts"
+import { anyGiven } from "./tool-fields.ts"
+import { savedStoryboard, sceneFiles } from "./work-intake.ts"
+
+const description = `Checks or saves without compiling; make_video does both in one call.
+- {storyboard, codeDir, dryRun:true}: checks the storyboard and its scene code, and writes nothing. Mend errors; warnings \
+stop nothing.
+- {jobId, storyboard or settings or codeDir}: saves into a work. {storyboard, codeDir}: a new work. Neither is queued \
+until make_video({jobId}).
+- {jobId, notes:[{id, status:"working"}]}: tells the user that you are at these notes. {jobId, focus}: moves their player.`
+
+const schema = z
+  .strictObject({
+    storyboard: field.storyboard,
+    sourceText: field.sourceText,
+    settings: field.settings,
+    codeDir: z.string().describe("The workspace folder with the modules. Its storyboard.json is not read here."),
+    jobId: field.jobId,
+    dryRun: z.boolean(),
+    requestId: field.requestId,
+    notes: field.notes,
+    focus: field.focus,
+    external: field.external,
+  })
+  .partial()
+
+type Arguments = z.output<typeof schema>
+
+export function importStoryboardTool(context: McpContext): McpTool {
+  return tool({ description, schema, readOnly: false, run: args => importStoryboard(context, args) })
+}
+
+const compileNext = (jobId: string) => [{ tool: "make_video", arguments: { jobId, compileOnly: true } }]
+const sourceOf = (codeDir?: string) => (codeDir === undefined ? undefined : captureJobSource({ codeDir }))
+
+function noStoryboard(): never {
+  const message = "需要 storyboard；codeDir 里的 storyboard.json 只有 make_video 会读取"
+  throw inputError("STORYBOARD_REQUIRED", message, "storyboard")
+}
+
+async function importStoryboard(context: McpContext, args: Arguments) {
+  const { external, storyboard, settings, codeDir, sourceText, jobId, dryRun, notes, focus } = args
+  if (external) return importExternal(context, args, external)
+  const isHandoff = anyGiven(notes, focus)
+  if (isHandoff && (jobId === undefined || dryRun)) {
+    throw inputError("HANDOFF_INPUT", "notes 与 focus 需要 jobId，且不能与 dryRun 同用", notes ? "notes" : "focus")
+  }
+  if (dryRun) return actionableBody(await check(args).catch(refusedCheck))
+  if (jobId === undefined) return importNew(context, args)
+  await checkedJob(jobId)
+  if (!isHandoff || anyGiven(storyboard, settings, codeDir, sourceText)) return saveInto(context, args, jobId)
+  return { jobId, ...(await recordHandoff(jobId, { notes, focus, beforeRef: await snapshotProject(jobId) })) }
+}
+
+async function importExternal(context: McpContext, args: Arguments, external: Fields) {
+  const { storyboard, sourceText, codeDir, jobId, notes, focus, settings = {} } = args
+  if (anyGiven(storyboard, sourceText, codeDir, jobId, notes, focus)) {
+    throw inputError("EXTERNAL_INPUT", "external 不能与分镜、文档、jobId 或批注同用", "external")
+  }
+  if (args.dryRun) return context.externalRemotion.inspectExternalRemotion(external)
+  const view = await createExternal(context, external, settings, args.requestId)
+  const handoff = { focus: { atSeconds: 0 }, afterCompile: true, openPreview: true }
+  return { ...view, ...(await recordHandoff(view.jobId, handoff)) }
+}
+
+async function check({ storyboard, sourceText = "", settings = {}, codeDir, jobId }: Arguments) {
+  const given =
+    storyboard ?? (jobId === undefined ? noStoryboard() : await savedStoryboard((await checkedJob(jobId)).id))
+  const resolved = await newWorkSettings(settings)
+  const { board, settings: derivedSettings, notes } = prepareBoardWithSettings(given, sourceText, resolved)
+  const validation = validateStoryboardDetailed(board, sourceText, { ...resolved, ...derivedSettings })
+  const { warnings } = await sceneFiles(board, codeDir, jobId)
+  return { ...validation, warnings: [...validation.warnings, ...warnings], normalized: board, derivedSettings, notes }
+}
+
+/** Finding faults is what a check is for: it has not failed. */
+function refusedCheck(error: unknown) {
+  const { errors, warnings = [], path = "" } = isRecord(error) ? error : ({} as Fields)
+  const code = codeOf(error) ?? "STORYBOARD_INVALID"
+  const single = { sceneId: null, path, code, message: messageOf(error), hint: "按 v3-lite 契约修正" }
+  return { ok: false, errors: Array.isArray(errors) ? errors : [single], warnings, normalized: null }
+}
+
+async function saveInto(context: McpContext, args: Arguments, jobId: string) {
+  const { storyboard, settings, codeDir, notes, focus } = args
+  const source = await sourceOf(codeDir)
+  const { copyTo, warnings } = await sceneFiles(storyboard ?? (await savedStoryboard(jobId)), codeDir, jobId)
+  await workspaceTree(`jobs/${jobId}/scenes`)
+  const isHandoff = anyGiven(notes, focus)
+  const beforeRef = isHandoff ? await snapshotProject(jobId) : null
+  const { status } = await updateJob(context, jobId, storyboard, settings)
+  await copyTo(jobPath(jobId))
+  await patchJob(jobId, { importWarnings: warnings, ...source })
+  const recorded = isHandoff ? await recordHandoff(jobId, { notes, focus, beforeRef }) : {}
+  return { jobId, status, warnings, ...recorded, nextActions: compileNext(jobId) }
+}
+
+async function importNew(
+  context: McpContext,
+  { storyboard, sourceText, settings = {}, codeDir, requestId }: Arguments,
+) {
+  if (!storyboard) noStoryboard()
+  const files = await sceneFiles(storyboard, codeDir)
+  const board = { storyboard, sourceText, settings, source: await sourceOf(codeDir) }
+  const content = { kind: "import", ...board, code: files.fingerprint }
+  const { job } = await submitWork(context, requestId, content, () => createWithCode({ ...board, files }))
+  return { jobId: job.id, status: job.status, warnings: job.importWarnings ?? [], nextActions: compileNext(job.id) }
+}

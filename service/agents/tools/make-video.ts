@@ -1,0 +1,207 @@
+// The one tool through which an agent opens, creates, compiles and exports a work.
+import * as z from "zod"
+import type { Fields } from "../../../contracts/values.ts"
+import { inputError } from "../../base/disk/mcp-paths.ts"
+import { workspaceDir } from "../../base/disk/paths.ts"
+import { previewTrace } from "../../base/processes/preview-trace.ts"
+import { codeDirNarrationSeed } from "../../narration/seeds/code-dir-seed.ts"
+import { recordHandoff } from "../../notes/focus.ts"
+import { linkBriefToJob } from "../../production/works/briefs.ts"
+import { loadCodeDirInput } from "../../workspace/jobs/job-source.ts"
+import { snapshotProject } from "../../workspace/versions/project-versions.ts"
+import { type McpContext, type McpTools, tool } from "../mcp/mcp-tool.ts"
+import { renderJob, settledJob } from "./existing-works.ts"
+import { isPlayable, jobPlay } from "./job-play.ts"
+import { checkedJob } from "./job-views.ts"
+import { waitForJob } from "./job-wait.ts"
+import { createDocument, createExternal, createStoryboard, openVideoFile } from "./new-works.ts"
+import { type Submitted, submissionView, submitWork, withVoiceWarning, withWarnings } from "./submission.ts"
+import * as field from "./tool-fields.ts"
+import { anyGiven } from "./tool-fields.ts"
+import {
+  baseSettings,
+  codeFolder,
+  layeredSettings,
+  savedStoryboard,
+  sceneFiles,
+  trustedSettings,
+} from "./work-intake.ts"
+
+export { renderJob, updateJob } from "./existing-works.ts"
+export { createDocument, createExternal, createStoryboard, sceneFiles, submissionView, withVoiceWarning }
+
+const description =
+  () => `Creates a work, compiles it again after an edit, or exports it. By default only the picture is \
+compiled (a second or so), which the user can play at once; export only when the user asks for an MP4.
+- New work: {codeDir} (a workspace folder with storyboard.json and a <module>.tsx for each scene), or {storyboard} when \
+all modules are templates. How to write a scene: get_scene_runtime.
+- After editing the files that get_job names under editable: {jobId, focus, notes}. After editing your own code folder \
+instead: {jobId, codeDir, focus}. A work compiles from its own copies.
+- Export: {jobId, export:true}, then wait_job until status is "done"; the film is mp4Path, below the workspace.
+It answers at once with status "queued": call wait_job, or pass waitMs. Then read status ("compiled", "done" or \
+"error"), error and runtimeErrors, and show the work with play.open.
+The workspace is ${workspaceDir()}: write your code folder there.`
+
+const schema = z
+  .strictObject({
+    jobId: field.jobId,
+    storyboard: field.storyboard,
+    codeDir: z.string().describe(
+      `A folder inside the workspace, relative to it or absolute: storyboard.json, the modules <module>.tsx directly in \
+it, and optionally settings.json and source.txt. Arguments of the call win over these files.`,
+    ),
+    filePath: z.string().describe("A document in the workspace; the user's drafting provider writes the storyboard."),
+    text: z.string().describe("The same from a text of 40 to 60000 characters."),
+    videoFilePath: z.string().describe("The absolute path of an MP4, MOV or WebM file, opened in place for notes."),
+    external: field.external,
+    sourceText: field.sourceText,
+    settings: field.settings,
+    targetSeconds: z.number().describe("Short for settings.targetSeconds, 30 to 1800. A film may be shorter."),
+    requestId: field.requestId,
+    compileOnly: z.boolean().describe("true is the default."),
+    export: z.boolean().describe("true renders the MP4."),
+    notes: field.notes,
+    focus: field.focus,
+    preview: z.boolean().describe("false keeps the workbench from switching to this work, as for a batch."),
+    briefId: z.string().describe("The user's brief (sorvane://briefs) that this work answers."),
+    waitMs: z.number().min(0).describe("Waits this long for the task's end. Keep it at 50000 or below."),
+    waitFor: field.waitFor,
+  })
+  .partial()
+
+type Arguments = z.output<typeof schema>
+
+const HTML_EXPORT = {
+  status: "coming-soon",
+  code: "HTML_EXPORT_UNSUPPORTED",
+  supported: false,
+  message:
+    "澄幕目前不支持将 HTML / HyperFrames 工程导出为 MP4。请用工程自带的渲染工具导出视频，再用“打开视频文件”继续标注。",
+  messageEn:
+    "Sorvane cannot currently export HTML / HyperFrames projects to MP4. Export a video with your project’s rendering tools, then use “Open video file” to continue annotating.",
+}
+
+export function makeVideoTools(context: McpContext): McpTools {
+  const run = (args: Arguments) => makeVideo(context, args)
+  return { make_video: tool({ description: description(), schema, readOnly: false, run }) }
+}
+
+const wrongInput = (message: string, path?: string) => inputError("MAKE_VIDEO_INPUT", message, path)
+
+async function makeVideo(context: McpContext, args: Arguments): Promise<Submitted> {
+  const { briefId, jobId, notes, focus, waitMs, waitFor } = args
+  previewTrace("make-video:start", { jobId })
+  if (briefId !== undefined) await (await import("../resources/brief-resource.ts")).checkedBrief(briefId)
+  checkCombination(args)
+  const compileOnly = args.export !== true && args.compileOnly !== false
+
+  const job = jobId === undefined ? undefined : await settledJob(context, jobId)
+  if (job?.kind === "external-html" && !compileOnly && !anyGiven(args.filePath, args.text)) {
+    return { jobId: job.id, status: job.status, reused: true, export: HTML_EXPORT }
+  }
+  // Now: a compile may begin at any moment after the submission, and overwrites the picture.
+  const beforeRef = job && anyGiven(notes, focus) ? await snapshotProject(job.id) : null
+  const view = await submit(context, await readRequest(args, compileOnly, beforeRef))
+
+  const read = () => checkedJob(view.jobId)
+  // A brief that was deleted meanwhile is no matter of the work's.
+  if (briefId) await linkBriefToJob(briefId, view.jobId, async () => isPlayable(await read())).catch(() => {})
+  const place = focus ?? notes?.find(note => note.focus)?.focus ?? { atSeconds: 0 }
+  const handoff = { notes, focus: place, afterCompile: true, openPreview: args.preview !== false, beforeRef }
+  const recorded = view.reused ? {} : await recordHandoff(view.jobId, handoff)
+  previewTrace("make-video:submitted", { jobId: view.jobId })
+
+  const answer = { ...view, ...recorded, play: await jobPlay(await read(), { includePending: true }) }
+  if (waitMs === undefined) return withVoiceWarning(answer)
+  const waited = await waitForJob(context, { jobId: view.jobId, timeoutMs: waitMs, waitFor })
+  return withVoiceWarning({ ...answer, ...waited })
+}
+
+function checkCombination(args: Arguments): void {
+  const { external, videoFilePath, jobId, storyboard, codeDir, filePath, text, sourceText } = args
+  const hasOwnSource = anyGiven(jobId, storyboard, codeDir, filePath, text)
+  if (external && (hasOwnSource || anyGiven(videoFilePath, sourceText))) {
+    throw wrongInput("external 不能与其他作品来源同用", "external")
+  }
+  if (videoFilePath !== undefined && hasOwnSource) {
+    throw wrongInput("videoFilePath 不能与其他作品来源同用", "videoFilePath")
+  }
+  if (args.notes && jobId === undefined) throw inputError("HANDOFF_INPUT", "notes 只能配合 jobId 使用", "notes")
+  if (args.export !== undefined && args.export === args.compileOnly) {
+    throw wrongInput("export 与 compileOnly 相互矛盾：导出传 export:true，只编译不传或传 compileOnly:true", "export")
+  }
+}
+
+type Request = Awaited<ReturnType<typeof readRequest>>
+
+/** The call with what its code folder adds to it. */
+async function readRequest(args: Arguments, compileOnly: boolean, beforeRef: string | null) {
+  const { jobId, codeDir, targetSeconds, filePath, text } = args
+  const folder = codeDir === undefined ? undefined : await loadCodeDirInput(await codeFolder(codeDir))
+  const storyboard: unknown = args.storyboard ?? folder?.storyboard
+  const own: Fields = { ...args.settings, ...(targetSeconds !== undefined && { targetSeconds }) }
+  const settings = layeredSettings(await baseSettings(jobId), folder?.settings, own)
+
+  const sources = [jobId ?? storyboard, filePath ?? text, args.videoFilePath, args.external]
+  if (sources.filter(source => source !== undefined).length !== 1) {
+    throw wrongInput(
+      "提供 external、jobId、storyboard、含 storyboard.json 的 codeDir 或 filePath/text；作品来源只能选一种",
+    )
+  }
+  return {
+    ...args,
+    storyboard,
+    sourceText: args.sourceText ?? folder?.sourceText,
+    source: folder && { codeDir: folder.codeDir, sourceSnapshot: folder.sourceSnapshot },
+    own,
+    settings,
+    changesSettings: anyGiven(args.settings, targetSeconds, folder?.settings),
+    compileOnly,
+    beforeRef,
+  }
+}
+
+async function submit(context: McpContext, request: Request): Promise<Submitted> {
+  const { external, jobId, videoFilePath, requestId, compileOnly } = request
+  if (external) return createExternal(context, external, request.settings, requestId, compileOnly)
+  if (jobId !== undefined) return submitChange(context, request, jobId)
+  if (videoFilePath !== undefined) return openVideoFile(context, { ...request, videoFilePath })
+  if (request.storyboard !== undefined) return submitStoryboard(context, request)
+  const { settings, warnings } = await trustedSettings(request.settings, request.own)
+  return withWarnings(await createDocument(context, { ...request, settings }), warnings)
+}
+
+async function submitChange(context: McpContext, request: Request, jobId: string): Promise<Submitted> {
+  const { storyboard, codeDir, source, sourceText, compileOnly, requestId, beforeRef } = request
+  const allowed = await trustedSettings(request.settings, request.own, await checkedJob(jobId))
+  const settings = request.changesSettings ? allowed.settings : undefined
+  const change = { jobId, storyboard, settings, sourceText, source, compileOnly }
+  const agentChange = anyGiven(request.notes, request.focus)
+  const render = { ...change, codeDir, agentChange, agentBeforeRef: beforeRef }
+  if (requestId === undefined) return withWarnings(await renderJob(context, render), allowed.warnings)
+
+  const board = storyboard ?? (await savedStoryboard(jobId))
+  const files = await sceneFiles(board, codeDir, jobId)
+  const content = { kind: "rerender", ...change, storyboard: board, code: files.fingerprint }
+  let view: Submitted | undefined
+  const { job } = await submitWork(context, requestId, content, async () => {
+    view = await renderJob(context, { ...render, files })
+    return jobId
+  })
+  return withWarnings(view ?? (await submissionView(job, false, { compileOnly })), allowed.warnings)
+}
+
+async function submitStoryboard(context: McpContext, request: Request): Promise<Submitted> {
+  const { requestId, storyboard, codeDir, source, sourceText, compileOnly } = request
+  const files = await sceneFiles(storyboard, codeDir)
+  const folder = codeDir && (await codeFolder(codeDir))
+  const seed = folder ? await codeDirNarrationSeed(folder, storyboard, request.settings) : undefined
+  const { narrationSeed, warning } = seed ?? {}
+  // With a recording, a command only tells which recording it is: it is never run.
+  const { settings, warnings } = narrationSeed
+    ? { settings: { ...request.settings, ...seed?.settings }, warnings: [] }
+    : await trustedSettings(request.settings, request.own)
+  const seedWarnings = [...(warning ? [warning] : []), ...warnings]
+  const board = { storyboard, settings, sourceText, files, source, narrationSeed }
+  return createStoryboard(context, { ...board, requestId, compileOnly, seedWarnings })
+}
