@@ -10,11 +10,11 @@ import {
 } from "./environment-errors.ts"
 
 const translator =
-  (texts: Record<string, string>): Translate =>
+  (texts: Record<string, unknown>): Translate =>
   (key, params = {}) =>
     Object.entries(params).reduce(
       (text, [name, value]) => text.replace(`{${name}}`, String(value)),
-      texts[key.slice("status.".length)] ?? key,
+      String(texts[key.slice("status.".length)] ?? key),
     )
 const { environmentFailure, voiceUnavailable } = createEnvironmentErrors(translator(chinese))
 const inEnglish = createEnvironmentErrors(translator(english))

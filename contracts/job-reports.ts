@@ -43,10 +43,18 @@ export interface Verification {
   error?: { code: string; message: string }
 }
 
+export type SpeechReport = {
+  enginesUsed?: string[]
+  fallback?: boolean
+  sourceNote?: string
+  cache?: { misses?: number }
+}
+
 export type ReportWarning = { code?: string; message: string }
 
 /** Of an export (`report.json`) or of a compile (`compile-report.json`). */
 export interface FilmReport {
+  hyperframes?: unknown
   generatedAt: string
   timings: Partial<Record<string, number>>
   width?: number
@@ -55,10 +63,22 @@ export interface FilmReport {
   actualSeconds?: number
   frames?: { scene: string; frame: number; file: string }[]
   segmentCache?: Fields
+  /** "share.png" once the card exists. */
+  shareCard?: string | null
+  /** What the film was made from. */
+  sourceVersion?: string | null
+  compilationToken?: string | null
+  tts?: SpeechReport | null
+  voiceCoverage?: { overall: number; threshold: number; suggestion?: unknown; hint?: string } | null
   warnings: ReportWarning[]
+  paramWarnings?: ReportWarning[]
   summary?: CompilationSummary | null
   sceneCode?: { scenes?: unknown[]; warnings?: ReportWarning[]; runtime: Verification | Fields | null }
   descriptionProduction?: Fields
+  /** Whose music it holds, and what was done to it. */
+  music?: Fields
+  brandOutro?: Fields | null
+  soundtrack?: { assetId: string }
   first_video_seconds?: number
 }
 

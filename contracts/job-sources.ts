@@ -4,6 +4,8 @@ export type SourceMode = "in-place" | "copied"
 
 /** A project outside the workspace. */
 export interface ExternalSource {
+  /** Changes with the files that are watched. */
+  watchHash?: string
   kind: "remotion" | "html"
   dir: string
   mode?: SourceMode
@@ -18,6 +20,9 @@ export interface SourceHtml {
   path: string
   root: string
   entry: string
+  /** False when a single page was opened. */
+  sourceIsDirectory?: boolean
+  hyperframes?: unknown
   mode?: SourceMode
   width: number
   height: number
@@ -28,6 +33,8 @@ export interface SourceHtml {
 export interface SourceVideo {
   path: string
   hash: string
+  width?: number
+  height?: number
   fps: number
   durationSeconds: number
 }

@@ -30,6 +30,10 @@ export interface JobRecord {
   stageParams?: Record<string, string | number> | null
   progress: number
   progressEstimate?: ProgressEstimate | null
+  /** The pass of the self-review that is running. */
+  reviewProgress?: { current: number; total: number } | null
+  /** As it stood when an agent submitted the task. */
+  estimate?: { phases: Record<string, { seconds: number; confidence: number }>; estimatedSeconds: number }
   processingOwner?: { pid: number; birth: string }
   lastTaskKind?: TaskKind
   cancelRequested?: boolean
@@ -64,8 +68,20 @@ export interface JobRecord {
   descriptionProduction?: Fields
   descriptionDeliveryPending?: boolean
 
+  // Narration that was recorded beforehand
+  narrationSeed?: Fields
+  /** A copy of a sample. */
+  fromSample?: unknown
+  /** The picture plays already while its narration is still being made. */
+  audioPending?: boolean
+  audioReadyAt?: string | null
+  sampleNarrationNotice?: unknown
+  narrationUpdatePending?: boolean
+  narrationNextActions?: NextAction[]
+
   // Its source outside the workspace
   kind?: string
+  sourceKind?: string
   external?: unknown
   externalSource?: ExternalSource
   externalInspection?: ExternalInspection
@@ -90,6 +106,13 @@ export interface JobRecord {
   runtimeErrors?: unknown[] | null
   report?: FilmReport | null
   hasVideo?: boolean
+  /** By these an older work, whose report names no version, tells whether its film is out of date. */
+  videoStale?: boolean
+  exportedAt?: string
+  contentUpdatedAt?: string
+  storyboardUpdatedAt?: string
+  settingsUpdatedAt?: string
+  codeUpdatedAt?: string
 }
 
 export interface ProgressEstimate {

@@ -146,3 +146,12 @@ function matchPath(route: string, verb: string, path: string): Record<string, st
   )
   return Object.fromEntries(entries)
 }
+
+/** What a page hands to a method group of the bridge. */
+export type BridgeRequest = RouteRequest & { body?: unknown; query?: Record<string, string>; requestId?: string }
+export type BridgeAnswer = { status: number; body: any }
+
+/** The global `api` of the desktop window's pages. A text in place of a request is the id of a work. */
+export type PageBridge = Record<BridgeMethod, (request?: BridgeRequest | string) => Promise<BridgeAnswer>> & {
+  subscribe(callback: (event: unknown) => void): () => void
+}

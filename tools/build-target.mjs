@@ -9,8 +9,8 @@ const KEPT_MS = 7 * 24 * 3600 * 1000
 
 /**
  * One call of the bundler with these options, unless nothing has changed since the last. Answers whether it built.
- * `more.inputs` are files that the result depends on without being imported; `more.files()` gives further outputs, as
- * contents by their path below `outdir`.
+ * `more.inputs` are files that the result depends on without being imported; `more.files(built)` gives further
+ * outputs, as contents by their path below `outdir`.
  */
 export async function buildTarget(name, options, more = {}) {
   const root = options.absWorkingDir
@@ -22,7 +22,7 @@ export async function buildTarget(name, options, more = {}) {
   const startedAt = Date.now()
   const { metafile, outputFiles } = await (await import("esbuild")).build({ ...options, metafile: true, write: false })
   const outputs = outputFiles.map(({ path, contents }) => [relative(root, path), contents])
-  for (const [file, contents] of Object.entries((await more.files?.()) ?? {})) {
+  for (const [file, contents] of Object.entries((await more.files?.(outputs.map(([file]) => file))) ?? {})) {
     outputs.push([relative(root, resolve(root, options.outdir, file)), Buffer.from(contents)])
   }
   const isChunk = file => /(^|[\\/])chunks[\\/]/.test(file)

@@ -1,13 +1,16 @@
 // Builds what runs into dist/, whose folders mirror the rooms.
-import { existsSync } from "node:fs"
-import { join } from "node:path"
+import { existsSync, readFileSync } from "node:fs"
+import { join, relative } from "node:path"
+import { buildPages } from "./build-pages.mjs"
 import { buildTarget } from "./build-target.mjs"
 import { nodeOptions, ROOT } from "./esbuild.mjs"
 
 /** Modules that are started by their path; everything else is reached through them. */
 const PROGRAMS = [
   "cli/sorvane.ts",
+  "cli/background-workbench.ts",
   "tools/run.ts",
+  "service/agents/mcp-server.ts",
   "service/production/task-worker.ts",
   "service/tasks/job-verification-worker.ts",
 ]
@@ -15,9 +18,22 @@ const PROGRAMS = [
 /** Rules that the pages load as plain modules, served at /shared/browser/. */
 const PAGE_RULES = ["note-time", "outro-choice", "range-themes", "environment-errors", "agent-setup", "work-status"]
 
+/** The live player's page, made ahead so that the first picture of a work doesn't wait for a bundler. */
+function buildLivePlayer() {
+  const outdir = "desktop/dist/live-player"
+  const options = JSON.parse(readFileSync(join(ROOT, "service/live/player-build.json"), "utf8"))
+  const files = built => {
+    const styles = built.filter(file => file.endsWith(".css")).map(file => relative(outdir, file).replaceAll("\\", "/"))
+    return { "live-player.json": `${JSON.stringify({ version: 1, styles })}\n` }
+  }
+  return buildTarget("live-player", { ...options, absWorkingDir: ROOT, outdir, logLevel: "error" }, { files })
+}
+
 const there = file => existsSync(join(ROOT, file))
 await Promise.all([
   buildTarget("programs", nodeOptions(PROGRAMS.filter(there), "dist")),
+  buildLivePlayer(),
+  buildPages(),
   buildTarget("page-rules", {
     absWorkingDir: ROOT,
     entryPoints: PAGE_RULES.map(name => `contracts/${name}.ts`).filter(there),

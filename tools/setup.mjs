@@ -38,6 +38,14 @@ const PROGRAMS = [
     brew: "espeak-ng",
   },
   {
+    // The clearer English voice of Linux; other systems bring voices of their own.
+    name: "flite",
+    there: () => process.platform !== "linux" || onPath("flite"),
+    apt: "flite",
+    dnf: "flite",
+    pacman: "flite",
+  },
+  {
     name: "Chinese fonts",
     there: () => hasFont("zh"),
     apt: "fonts-noto-cjk",

@@ -1,5 +1,6 @@
 // Turns a document that the user brings into plain text.
 import { readFile } from "node:fs/promises"
+import { createRequire } from "node:module"
 import { extname } from "node:path"
 import { failure } from "../base/messages/failure.ts"
 
@@ -18,6 +19,17 @@ export function cleanText(text: string): string {
     .replaceAll("\n ", "\n")
     .replace(/\n{3,}/g, "\n\n")
     .trim()
+}
+
+/** The article of a page, without what surrounds it. The parser is slow to load, and few documents are pages. */
+export function extractHtml(html: string): string {
+  const { load }: typeof import("cheerio") = createRequire(import.meta.url)("cheerio")
+  const $ = load(html)
+  $("script, style, noscript, nav, footer, header, iframe, form, button").remove()
+  const root = ["#js_content", "article", "main"].map(name => $(name).first()).find(found => found.length) ?? $("body")
+  root.find("br").replaceWith("\n")
+  root.find("p, h1, h2, h3, h4, li, tr, section, div").append("\n")
+  return cleanText(root.text())
 }
 
 export async function extractDocumentText(file: string): Promise<string> {

@@ -21,6 +21,8 @@ type FileEvent = (typeof WATCHED_FILES)[WatchedFile]
 
 /** The open notes file of an own work, kept in its folder. */
 const OWN_REVIEW_FILE = "video-review.json"
+/** Says where the open notes file of a work lies. */
+const REVIEW_STATE_FILE = "video-review-state.json"
 
 type Listener = (event: JobEvent) => void
 type FocusRecord = Omit<FocusEvent, "type" | "jobId">
@@ -145,6 +147,10 @@ export function createJobEvents({
       quietly(() => sidecars.changed(path))
       return
     }
+    if (file === REVIEW_STATE_FILE) {
+      quietly(() => sidecars.register(jobId))
+      return
+    }
     if (file === "job.json") for (const each of [...sources, sidecars]) quietly(() => each.register(jobId))
     if (file === "review.json") quietly(() => sidecars.reviewed(jobId))
     if (file === "project.json") changedProjects.add(jobId)
@@ -194,11 +200,13 @@ export function createJobEvents({
 
 export type JobEvents = ReturnType<typeof createJobEvents>
 
-function recordAt(root: string, path: string): { jobId: string; file: WatchedFile | typeof OWN_REVIEW_FILE } | null {
+type RecordFile = WatchedFile | typeof OWN_REVIEW_FILE | typeof REVIEW_STATE_FILE
+
+function recordAt(root: string, path: string): { jobId: string; file: RecordFile } | null {
   const [jobId, file, ...deeper] = relative(root, path).split(sep)
-  const isRecord = file === OWN_REVIEW_FILE || (file !== undefined && Object.hasOwn(WATCHED_FILES, file))
+  const isRecord = [OWN_REVIEW_FILE, REVIEW_STATE_FILE, ...Object.keys(WATCHED_FILES)].includes(file)
   if (!isRecord || deeper.length || !WORK_ID_PATTERN.test(jobId)) return null
-  return { jobId, file: file as WatchedFile }
+  return { jobId, file: file as RecordFile }
 }
 
 /** These watches report their own failures; none may end the process that serves the pages. */

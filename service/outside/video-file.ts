@@ -10,6 +10,8 @@ export async function sourceVideoMedia(
   throw new Error(`还不能播放直接打开的视频文件：${id}`)
 }
 
+export const inspectVideoFile = missingFeature("直接打开视频文件")
+
 /** Opens a video file in place as a work. */
 export const createVideoFileJob = missingFeature("直接打开视频文件")
 

@@ -3,18 +3,12 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { filmLength } from "../../contracts/film-length.ts"
-import type { CompilationSummary, SafeAreaHint } from "../../contracts/job-reports.ts"
+import type { CompilationSummary, SafeAreaHint, SpeechReport } from "../../contracts/job-reports.ts"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { textInside, themeableScenes } from "../live/themeable-scenes.ts"
 
-export type SpeechReport = {
-  enginesUsed?: string[]
-  fallback?: boolean
-  sourceNote?: string
-  cache?: { misses?: number }
-}
 export type SummaryOptions = {
   publicRoot?: string
   /** The work's folder, with the sources of its own scenes. */

@@ -1,14 +1,17 @@
 // Turns a checked storyboard into the film that is compiled, played and exported: its scenes with their lengths, its
 // transitions, colours and outro.
+import { join } from "node:path"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
 import { sourceRanges } from "../../contracts/storyboard-validation.ts"
-import { prepareSoundtrackAudio } from "../music/soundtrack.ts"
+import { publicDir } from "../base/disk/paths.ts"
+import { decodeSoundtrackFeatures } from "../music/song-analysis.ts"
+import { makeSoundtrackScenes, prepareSoundtrackAudio } from "../music/soundtrack.ts"
 import { makeTimedScenes } from "../narration/timed-scenes.ts"
 import { forceExportOutroHardCut } from "../render/export/export-outro.ts"
 import { applyRangeThemes, type RangeThemeWarning } from "../render/timeline/timeline-index.ts"
-import { compileRegisteredTransitions, renderBoard } from "../scenes/board/registry.ts"
+import { compileRegisteredTransitions, type RenderBoard, renderBoard } from "../scenes/board/registry.ts"
 import { getTimelinePlan, timeScenesWithPureVisual, validateTimelineBudget } from "./timing.ts"
 import { resolveBoardAssets } from "./works/board-assets.ts"
 
@@ -28,10 +31,10 @@ export async function makeFilmModel(
   const { board, settings: drawn } = renderBoard(film.board, film.settings)
   const settings = { ...film.settings, ...drawn }
   const { sceneMedia, clipMedia } = await resolveBoardAssets(board, settings, jobId, { forExport })
-  if (film.board.soundtrack) await prepareSoundtrackAudio(film.board.soundtrack, jobId)
-  const scenes = await timeScenesWithPureVisual(board, settings, spoken =>
-    makeTimedScenes(spoken, settings, jobId, { clipMedia }),
-  )
+  const song = await timeBySong(film, board)
+  const scenes =
+    song?.scenes ??
+    (await timeScenesWithPureVisual(board, settings, spoken => makeTimedScenes(spoken, settings, jobId, { clipMedia })))
   const { brandOutro } = validateTimelineBudget(getTimelinePlan(scenes, settings), settings)
 
   const { fps, width, height, presenter, platform, visualStyle, typographyPreset, captionStyle, voiceMuted } = settings
@@ -54,6 +57,7 @@ export async function makeFilmModel(
     ...(captionStyle && { captionStyle }),
     ...(voiceMuted && { voiceMuted }),
     ...(brandOutro && { brandOutro }),
+    ...(song && { timelineAudioSrc: song.src, soundtrack: film.board.soundtrack }),
     theme: { background, accent, text, muted },
     music: { src: "", volume: settings.musicVolume },
   }
@@ -61,6 +65,15 @@ export async function makeFilmModel(
   // An export joins the outro to the film, and sound is mixed for the film as it then is.
   const project = forExport ? forceExportOutroHardCut(compiled) : compiled
   return { project, warnings: applyRangeThemes(project, settings.rangeThemes).warnings }
+}
+
+/** Null for a film without a song. */
+async function timeBySong({ jobId, board, settings: { fps } }: FilmSource, rendered: RenderBoard) {
+  if (!board.soundtrack) return null
+  const { src, duration } = await prepareSoundtrackAudio(board.soundtrack, jobId)
+  const isAnalysed = fps === 30 || fps === 60
+  const features = isAnalysed ? await decodeSoundtrackFeatures(join(publicDir(), src), fps, duration) : undefined
+  return { src, scenes: makeSoundtrackScenes(board, rendered, fps, duration, features) }
 }
 
 function withSourceRanges(scenes: TimedScene[], source: string, showSourceBadge: boolean): TimedScene[] {

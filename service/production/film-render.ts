@@ -1,9 +1,11 @@
 // Draws a film into its work's video file.
+import { join } from "node:path"
 import { filmLength } from "../../contracts/film-length.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { VideoProject } from "../../contracts/project.ts"
 import { appDir, publicDir } from "../base/disk/paths.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
+import { muxSoundtrackVideo } from "../music/soundtrack.ts"
 import { type RenderMedia, type RenderOutro, renderWholeFilm } from "../render/export/export-media.ts"
 import { exportBodyProps, renderIsolatedBrand } from "../render/export/export-outro.ts"
 import { stageVerifiedExport } from "../render/export/export-staging.ts"
@@ -38,6 +40,7 @@ export type FilmToRender = {
   jobId: string
   jobDir: string
   project: VideoProject
+  board?: { soundtrack?: unknown }
   settings: { concurrency: number }
   brandOutroRender: BrandOutroRender
   progress: RunProgress
@@ -109,8 +112,15 @@ export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
   const { inputProps: props, chromiumOptions } = shared
   const { width, height, fps } = project
   const composition = { id: "DocumentVideo", width, height, fps, durationInFrames: filmLength(project), props }
+  const song = film.board?.soundtrack ? join(publicDir(), project.timelineAudioSrc!) : null
   const drawn = { project, composition, jobId, brandOutroRender, chromiumOptions }
-  const segments = await prepareSegmentRender({ ...drawn, renderMedia, renderOutro, openSegmentSession })
+  const segments = await prepareSegmentRender({
+    ...drawn,
+    soundtrack: Boolean(song),
+    renderMedia,
+    renderOutro,
+    openSegmentSession,
+  })
   await progress.finish("renderPreparation")
 
   const drawAll = async (output: string) => {
@@ -130,6 +140,7 @@ export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
     jobDir,
     prepare: async output => {
       const stills = await drawAll(output).finally(() => segments.settle(evidence))
+      if (song) await muxSoundtrackVideo(output, song, composition.durationInFrames / fps)
       return { stills, segmentCache: segments.report(), runtime: summarizeSceneRuntime(project, evidence) }
     },
   })

@@ -111,7 +111,7 @@ test("what this version cannot make is refused, and the last picture stays", asy
   const picture = readFileSync(join(jobPath(id), "project.json"))
   const refusals: [object, object, RegExp][] = [
     [{ narration: true }, compile, /关闭旁白/],
-    [{ musicFile: "mine.mp3" }, compile, /去掉配乐/],
+    [{ musicFile: "library:gone" }, compile, /随包曲库/],
     [{ maxDurationSeconds: 10, sceneHolds: { moon: 8, tide: 8 } }, compile, /超过 10 秒上限/],
     [{}, quiet, /导入分镜/],
   ]

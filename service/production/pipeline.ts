@@ -2,6 +2,7 @@
 
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { setTimeout as delay } from "node:timers/promises"
 import { filmLength } from "../../contracts/film-length.ts"
 import type { JobRecord } from "../../contracts/job.ts"
 import { outroRenderBase } from "../../contracts/outro-choice.ts"
@@ -14,9 +15,8 @@ import { publicDir } from "../base/disk/paths.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
 import { previewTrace } from "../base/processes/preview-trace.ts"
 import { currentProcessOwner } from "../base/processes/process-tree.ts"
-import { prepareProjectMusic } from "../music/project-music.ts"
-import { writeJobBrief } from "../notes/job-brief.ts"
 import { prepareVideoFileJob } from "../outside/video-file.ts"
+import { recordTelemetry } from "../privacy/telemetry.ts"
 import { jobOutroStyle, outroRenderOptions } from "../render/export/outro-style.ts"
 import { writeTimelineIndex } from "../render/timeline/timeline-index.ts"
 import { prepareStoryboard, refreshedImportWarnings } from "../scenes/board/storyboard-check.ts"
@@ -30,9 +30,10 @@ import type { VersionAuthor } from "../workspace/versions/versions.ts"
 import { authorFromDocument } from "./authoring/document-source.ts"
 import { compilationSummary } from "./compilation-summary.ts"
 import { recordEstimate } from "./estimates/estimate.ts"
-import { exportFilm, type RendererCollaborators } from "./film-export.ts"
+import type { RendererCollaborators } from "./film-export.ts"
 import { makeFilmModel } from "./film-model.ts"
 import { filmReport } from "./film-report.ts"
+import { startSound } from "./film-sound.ts"
 import { captureSources, type PictureSources, pictureReady } from "./picture-publish.ts"
 import { type ProgressListeners, type RunProgress, trackProgress } from "./run-progress.ts"
 import { type RunSettings, runSettings } from "./run-settings.ts"
@@ -66,14 +67,23 @@ export async function produce(
   options: ProductionOptions = {},
   collaborators: ProductionCollaborators = {},
 ): Promise<JobRecord> {
+  const found = await getJob(id).catch(() => null)
+  const count = (event: Parameters<typeof recordTelemetry>[1], uses?: number) =>
+    recordTelemetry(found?.settings, event, uses).catch(error => console.warn("本机计数未能记录：", error))
   const run = async () => {
-    const job = await runProduction(id, options, collaborators)
-    const isDelivery = !options.compileOnly && !options.storyboardOnly && !options.skipReview
-    if (job.status === "done" && isDelivery) await completeBriefsForJob(id)
+    await count("task")
+    const job = await runProduction(id, options, collaborators).catch(async error => {
+      await count("failure")
+      throw error
+    })
+    await count("success")
+    const isDelivery = job.status === "done" && !options.compileOnly && !options.storyboardOnly && !options.skipReview
+    if (!isDelivery) return job
+    await count("capability", (job.report?.frames?.length ?? 0) + (job.report?.brandOutro ? 1 : 0))
+    await completeBriefsForJob(id)
     return job
   }
-  const job = await getJob(id).catch(() => null)
-  return job?.sourceVideo ? withRecoverableFileLock(join(jobPath(id), "video-refresh.lock"), run) : run()
+  return found?.sourceVideo ? withRecoverableFileLock(join(jobPath(id), "video-refresh.lock"), run) : run()
 }
 
 type Run = {
@@ -160,9 +170,6 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
   await progress.report("audio", stageText("timing"))
   const forExport = !options.compileOnly
   const { project, warnings } = await makeFilmModel({ jobId: id, board, source, settings, forExport })
-  await prepareProjectMusic(project, settings)
-  await progress.finish("audio", { ttsMisses: 0, ttsHits: 0 })
-
   const brandOutroRender: BrandOutroRender = {
     ...outroRenderBase(settings),
     ...outroRenderOptions({
@@ -172,7 +179,13 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
       style: jobOutroStyle(job, settings),
     }),
   }
-  const sceneCode = await compileSceneCodeProject(project, { jobId: id, jobDir, publicDir: publicDir() })
+  const sound = startSound(project, { jobId: id, jobDir, board, settings, brandOutroRender })
+  await progress.finish("audio", { ttsMisses: 0, ttsHits: 0 })
+
+  const compiling = compileSceneCodeProject(project, { jobId: id, jobDir, publicDir: publicDir() })
+  const sceneCode = await compiling.catch(error => sound.ended.then(() => Promise.reject(error)))
+  const audioPending = !forExport && !(await endsSoon(sound.ended))
+  const music = audioPending ? null : await sound.finishAudio()
   const projectFile = join(jobDir, "project.json")
   await writeJson(projectFile, project)
   await writeTimelineIndex(jobDir, project, { brandOutroRender })
@@ -185,6 +198,8 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
   /** Of every picture, whichever way it is delivered. */
   const facts: JobPatch = {
     title: board.title,
+    audioPending,
+    audioReadyAt: null,
     duration: filmLength(project) / project.fps,
     workRevision: compilationRevision({ sourceVersion, board, settings, sceneCode }),
     beforeRef: agentComparisonForCompile({ agentChange, beforeRef, afterText, compilationToken, at }),
@@ -192,16 +207,25 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
   const isStable = sourceVersion === compiled.state?.fingerprint
   const publish = (patch: JobPatch) =>
     pictureReady({ ...facts, ...patch }, { ...options, jobId: id, compilationToken, sources, isStable })
-  const report = () =>
-    filmReport({
+  const paramWarnings = story.warnings.filter(({ code }) => code.startsWith("PARAM_"))
+  const report = () => ({
+    ...filmReport({
       project,
       targetSeconds: settings.targetSeconds,
       timings: progress.timings,
-      paramWarnings: story.warnings.filter(({ code }) => code.startsWith("PARAM_")),
+      paramWarnings,
       warnings,
-    })
-  return { ...story, project, brandOutroRender, sceneCode, publish, report }
+    }),
+    ...(music && { music }),
+    ...(board.soundtrack && { soundtrack: board.soundtrack }),
+  })
+  return { ...story, project, brandOutroRender, sceneCode, publish, report, pendingSound: audioPending ? sound : null }
 }
+
+/** A sound that comes from the cache is worth this wait: the player then starts with it instead of changing over. */
+const SOUND_WAIT_MS = 150
+const endsSoon = (work: Promise<unknown>) =>
+  Promise.race([work.then(() => true), delay(SOUND_WAIT_MS, false, { ref: false })])
 
 async function finishCompile(run: Run, picture: Picture): Promise<JobRecord> {
   const { id, jobDir, collaborators, compilationToken } = run
@@ -226,8 +250,22 @@ async function finishCompile(run: Run, picture: Picture): Promise<JobRecord> {
   await writeJson(join(jobDir, "compile-report.json"), compilationReport)
   const { scheduleVerification = scheduleJobVerification } = collaborators
   await scheduleVerification(id, compilationToken)
+  await publishSound(run, picture)
   await closeRun(run)
   return readStoredJob(id)
+}
+
+/** For a picture that was published while its sound was still being mixed. */
+async function publishSound({ id, jobDir, compilationToken }: Run, { project, pendingSound }: Picture): Promise<void> {
+  if (!pendingSound) return
+  let audioReadyAt: string | null = null
+  try {
+    await pendingSound.finishAudio()
+    await writeJson(join(jobDir, "project.json"), project)
+    audioReadyAt = new Date().toISOString()
+  } finally {
+    await patchJob(id, { audioPending: false, audioReadyAt }, { expectedCompilation: compilationToken })
+  }
 }
 
 async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
@@ -235,6 +273,8 @@ async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
   const { project, board, source, settings, brandOutroRender, publish, report } = picture
   if (!(await publish({}))) return readStoredJob(id)
   const film = { jobId: id, jobDir, project, board, source, settings, brandOutroRender, progress }
+  // Loaded only now: it brings the renderer with it, which a compile must not wait for.
+  const { exportFilm } = await import("./film-export.ts")
   const { warnings, isLimited, ...exported } = await exportFilm(film, collaborators)
   const compiled = report()
   const isReviewAsked = settings.review !== "off" && !options.skipReview
@@ -269,5 +309,7 @@ const UNREVIEWED = {
 async function closeRun({ id, progress }: Run): Promise<void> {
   const { workload, timings } = progress
   await recordEstimate({ workload, timings }).catch(error => console.warn("制作耗时未能记录：", error))
-  await writeJobBrief(id).catch(error => console.warn("作品说明未能更新：", error))
+  await import("../notes/job-brief.ts")
+    .then(({ writeJobBrief }) => writeJobBrief(id))
+    .catch(error => console.warn("作品说明未能更新：", error))
 }

@@ -35,7 +35,7 @@ type Model = Pick<VideoProject, "scenes" | "timeline">
 /** The user's own outro and the product's are drawn to this length, whatever the variant says. */
 const DRAWN_OUTRO_SECONDS = 4.9
 /** Encoding may add a little to a film. */
-const BUDGET_MARGIN = 0.15
+export const BUDGET_MARGIN = 0.15
 
 export function getBrandOutro(settings: OutroSettings): BrandOutro | undefined {
   const { fps, brandOutro, brandOutroCustom, brandOutroMadeWith } = settings

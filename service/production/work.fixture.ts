@@ -36,7 +36,7 @@ export async function createWork(settings: object = {}): Promise<JobRecord> {
     title: "潮汐",
     scenes: [scene("tide", 0.8, spoken), scene("moon", 0.4)],
   }
-  const size = { width: 1280, height: 720, fps: 30, brandOutro: "off" }
+  const size = { width: 1280, height: 720, fps: 30, brandOutro: "off", musicFile: "library:none", outroMusic: false }
   const job = await createImportedStoryboardJob({
     storyboard,
     sourceText: SOURCE,

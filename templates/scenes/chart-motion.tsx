@@ -104,6 +104,8 @@ export default function ChartMotion(input: SceneInput) {
         <div
           style={{
             ...WRAP,
+            position: "relative",
+            zIndex: 1,
             fontSize: headingSize,
             fontWeight: 900,
             lineHeight: 1.1,

@@ -111,6 +111,8 @@ export default function MapRoute(input: SceneInput) {
         <div
           style={{
             ...WRAP,
+            position: "relative",
+            zIndex: 1,
             fontSize: headingSize,
             fontWeight: 900,
             lineHeight: 1.1,

@@ -284,7 +284,14 @@ export default function SemanticCards(input: SceneInput) {
       </div>
 
       <Footer input={input} unit={unit} colors={colors} />
-      <div style={{ ...FULL, boxShadow: `inset 0 0 ${colors.vignette[0] * unit}px ${colors.vignette[1]}` }} />
+      {/* Clicks in the player reach the texts below. */}
+      <div
+        style={{
+          ...FULL,
+          boxShadow: `inset 0 0 ${colors.vignette[0] * unit}px ${colors.vignette[1]}`,
+          pointerEvents: "none",
+        }}
+      />
     </div>
   )
 }

@@ -97,6 +97,8 @@ export default function TimelineRail(input: SceneInput) {
         <div
           style={{
             ...WRAP,
+            position: "relative",
+            zIndex: 1,
             fontSize: headingSize,
             fontWeight: 900,
             lineHeight: 1.1,

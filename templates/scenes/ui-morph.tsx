@@ -71,7 +71,9 @@ export default function UiMorph(input: SceneInput) {
       }}
     >
       <div style={{ position: "absolute", left: box.left, top: box.top, width: W, height: H }}>
-        <div style={{ ...WRAP, fontSize: headingSize, fontWeight: 900, lineHeight: 1.1 }}>
+        <div
+          style={{ ...WRAP, position: "relative", zIndex: 1, fontSize: headingSize, fontWeight: 900, lineHeight: 1.1 }}
+        >
           {breakable(heading, W / headingSize)}
         </div>
         <Screen from={from} to={to} morph={morph} width={W} height={H} unit={unit} small={small} theme={theme} />

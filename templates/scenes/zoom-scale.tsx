@@ -94,7 +94,9 @@ export default function ZoomScale(input: SceneInput) {
       }}
     >
       <div style={{ position: "absolute", left: box.left, top: box.top, width: W, height: H }}>
-        <div style={{ ...WRAP, fontSize: headingSize, fontWeight: 900, lineHeight: 1.1 }}>
+        <div
+          style={{ ...WRAP, position: "relative", zIndex: 1, fontSize: headingSize, fontWeight: 900, lineHeight: 1.1 }}
+        >
           {breakable(heading, W / headingSize)}
         </div>
         <Lens {...lens} phase={phase} active={active} unit={unit} theme={theme} />

@@ -24,7 +24,7 @@ import { routeHandlers } from "../routes/route-handlers.ts"
 import type { RouteHandler, RouteHandlers, StreamResult } from "../routes/route-input.ts"
 import { streamEvents } from "./event-stream.ts"
 import { watchInbox } from "./inbox.ts"
-import { isOwnPage } from "./local-origin.ts"
+import { guardAnswer, isOwnPage } from "./local-origin.ts"
 import { stateJson } from "./state-text.ts"
 import { fileRoutes } from "./static-files.ts"
 import { readForm, releaseUploads, removeUploadsInUse } from "./uploads.ts"
@@ -185,20 +185,25 @@ export interface ServerOptions {
   /** 0 for any free one. */
   port?: number
   handlers?: RouteHandlers
+  /** False for a program that tells the address in its own words. */
+  announce?: boolean
 }
 
 export async function startServer({
   signals = true,
   port = WORKBENCH_PORT,
   handlers = routeHandlers,
+  announce = true,
 }: ServerOptions = {}): Promise<{ httpServer: Server; watcher: FSWatcher }> {
   await recoverInterruptedTasks()
   await mkdir(uploadsDir(), { recursive: true })
   await mkdir(inboxDir(), { recursive: true })
   const streams = new Set<ServerResponse>()
   const app = await createApp(handlers, streams)
-  const serve = (request: IncomingMessage, response: ServerResponse) =>
-    isOwnPage(request) ? app.routing(request, response) : refuseSender(response)
+  const serve = (request: IncomingMessage, response: ServerResponse) => {
+    guardAnswer(response)
+    return isOwnPage(request) ? app.routing(request, response) : refuseSender(response)
+  }
   const httpServer = closable(createServer(serve), streams)
   const watcher = watchInbox(inboxDir())
   // Kept: the setting can change before the record has to go.
@@ -232,7 +237,8 @@ export async function startServer({
     release()
     process.off("exit", release).off("SIGINT", interrupt).off("SIGTERM", terminate)
   })
-  console.log(`拾澜轩：http://127.0.0.1:${bound}\n收件箱：${inboxDir()}\n仅本机会话，停止服务后不再监听文件。`)
+  if (announce)
+    console.log(`拾澜轩：http://127.0.0.1:${bound}\n收件箱：${inboxDir()}\n仅本机会话，停止服务后不再监听文件。`)
   return { httpServer, watcher }
 }
 

@@ -7,6 +7,7 @@ import { safeId } from "../../base/disk/ids.ts"
 import { isPathInside, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { appDir, publicDir } from "../../base/disk/paths.ts"
 import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
+import { WORKSPACE_FILE_POLICY } from "./local-origin.ts"
 
 /** What a page may have of a work's folder; the text of its source has a route of its own. */
 const WORK_FILES = new Set([
@@ -42,6 +43,7 @@ async function sendFrom(folder: string, path: string, reply: FastifyReply) {
   return reply.sendFile(relative(root, file), root)
 }
 
+const PAGE_FONT = "noto-sans-latin.woff2"
 const PAGE_FILE = /^[\w-]+\.(html|js|css|ico|json|svg|png)$/
 
 /** Built scripts stand apart from the files that are served as they were written. */
@@ -70,15 +72,20 @@ function sendWorkFile(request: FastifyRequest, reply: FastifyReply) {
 }
 
 const isSharedModule = (path: string) => (BROWSER_SHARED_FILES as readonly string[]).includes(path)
-const inPublic = (name: string) => fromFolder(() => join(publicDir(), name))
+const ofWorkspace =
+  (handler: FileHandler): FileHandler =>
+  (request, reply) =>
+    handler(request, reply.header("Content-Security-Policy", WORKSPACE_FILE_POLICY))
+const inPublic = (name: string) => ofWorkspace(fromFolder(() => join(publicDir(), name)))
 
 /** By path; all answer GET. */
 export const fileRoutes: Readonly<Record<string, FileHandler>> = {
-  "/jobs/:id/source.txt": sendSource,
-  "/jobs/:id/:file": sendWorkFile,
-  "/jobs/:id/frames/:name": sendFrame,
+  "/jobs/:id/source.txt": ofWorkspace(sendSource),
+  "/jobs/:id/:file": ofWorkspace(sendWorkFile),
+  "/jobs/:id/frames/:name": ofWorkspace(sendFrame),
   "/": (_, reply) => sendPage("index.html", reply),
   "/:name": (request, reply) => sendPage(paramsOf(request).name, reply),
+  "/fonts/noto-sans-latin.woff2": (_, reply) => sendFrom(join(appDir(), "public", "fonts"), PAGE_FONT, reply),
   "/locales/*": fromFolder(() => join(appDir(), "web", "locales")),
   "/help/*": fromFolder(() => join(appDir(), "help")),
   "/shared/browser/*": fromFolder(() => join(appDir(), "dist", "shared", "browser"), isSharedModule),

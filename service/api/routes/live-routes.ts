@@ -3,6 +3,7 @@
 import { join } from "node:path"
 import { filmLength } from "../../../contracts/film-length.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
+import type { LiveSegment } from "../../../contracts/live-protocol.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import { readJson } from "../../base/common.ts"
@@ -43,8 +44,10 @@ export interface LivePlayerOptions {
   session?: string
   /** An earlier picture, for a comparison. */
   version?: string
-  server?: () => Promise<LivePlayerServer> | LivePlayerServer
+  server?: () => Promise<Registrar> | Registrar
 }
+
+type Registrar = Pick<LivePlayerServer, "register" | "registerHtml">
 
 const NO_PICTURE = "这支视频还没有可播放的画面数据，先生成一次视频"
 
@@ -135,13 +138,6 @@ async function outroRender(job: JobRecord) {
 async function notesOf(id: string) {
   const { notes } = await readReview(id).catch(() => ({ notes: [] }))
   return notes.map(({ id, t, note }) => ({ id, t, note }))
-}
-
-export interface LiveSegment {
-  title: string
-  start: number
-  end: number
-  outro?: true
 }
 
 export function liveSegments(project: VideoProject): LiveSegment[] {

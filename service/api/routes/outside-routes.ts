@@ -116,8 +116,10 @@ export interface HtmlPlayerOptions {
   durationInferred?: boolean
   width?: number
   height?: number
-  server?: () => Promise<LivePlayerServer> | LivePlayerServer
+  server?: () => Promise<Registrar> | Registrar
 }
+
+type Registrar = Pick<LivePlayerServer, "registerHtml">
 
 export async function openWorkbenchHtml(
   id: string,

@@ -148,7 +148,7 @@ export const routeHandlers: RouteHandlers = {
   "GET /api/doctor": answer(async () => (await import("../../production/environment-check.ts")).doctor()),
   "POST /api/settings": answer(({ body }) => updateSettings(body)),
   "GET /api/pronunciation": answer(async () => ({ text: await getPronunciationText() })),
-  "PUT /api/pronunciation": answer(({ body }) => savePronunciationText(body.text)),
+  "PUT /api/pronunciation": answer(async ({ body }) => ({ text: await savePronunciationText(body.text) })),
   ...byName(
     [
       "GET /api/capabilities",
@@ -184,7 +184,9 @@ export const routeHandlers: RouteHandlers = {
 
   "GET /api/jobs/:id/review": answer(async ({ params }) => readReviewResponse((await getJob(params.id)).id)),
   "POST /api/jobs/:id/review": answer(({ params, body }) => addReviewNote(params.id, body)),
-  "POST /api/jobs/:id/review/:noteId": answer(({ params, body }) => updateReviewNote(params.id, params.noteId, body)),
+  "POST /api/jobs/:id/review/:noteId": answer(async ({ params, body }) =>
+    updateReviewNote((await getJob(params.id)).id, params.noteId, body),
+  ),
   "POST /api/jobs/:id/review-batch": answer(({ params, body }) =>
     reviewBatch(params.id, body, { internalIds: true, background: true }),
   ),

@@ -303,11 +303,11 @@ describe("live player", () => {
   test("a compiled work is handed to the player with what the page shows", async () => {
     writeWork("film", { "project.json": film }, { title: "潮汐", compilationToken: "t1" })
     const registered: any[] = []
-    const register = (work: object) => {
+    const register = async (work: object) => {
       registered.push(work)
       return { url: "u", origin: "o", session: "s1", revision: registered.length }
     }
-    const player = { origin, register, registerHtml: register, close: () => {} }
+    const player = { register, registerHtml: () => assert.fail("not an HTML work") }
     const open = (options: object = {}, from = origin) =>
       openLivePlayer("film", from, { server: () => player, ...options })
 

@@ -5,13 +5,18 @@ import { localAsset } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { BRAND_OUTRO_CONFIG } from "../../base/outro-config.ts"
+import { type MusicIntent, type MusicTrack, selectMusic } from "./music-ranking.ts"
 
-export interface MusicTrack {
-  id: string
-  file: string
-  title: string
-  [field: string]: unknown
+export type MusicSettings = {
+  musicFile?: string
+  typographyPreset?: string
+  genre?: string | null
+  defaultGenre?: string
+  targetSeconds?: number
 }
+export type MusicBoard = { soundtrack?: unknown; music?: MusicIntent }
+export type ProjectMusic = NonNullable<ReturnType<typeof resolveProjectMusic>>
+export type OutroMusic = NonNullable<ReturnType<typeof resolveOutroMusic>>
 
 const libraryDir = () => join(appDir(), "public", "music", "library")
 
@@ -37,10 +42,27 @@ export function resolveMusicSelection(choice = ""): { file: string; track: Music
   return { file: join(libraryDir(), track.file), track }
 }
 
-/** The track that fits a storyboard best; none while no library is installed to choose from. */
-export function recommendMusic(_settings: unknown, _storyboard: unknown): null {
-  if (getMusicLibrary().length > 0) throw new Error("the installed music cannot be ranked yet")
-  return null
+/** The track that fits best. A film that is made to a song needs none. */
+export function recommendMusic(settings: MusicSettings, board: MusicBoard = {}, seconds = settings.targetSeconds) {
+  if (board.soundtrack) return null
+  const { typographyPreset, genre, defaultGenre } = settings
+  const own = typographyPreset === "poetry" ? "poetry" : genre || defaultGenre || "explainer.techProject"
+  const intent = { genre: own, ...board.music, durationSeconds: seconds }
+  const best = selectMusic(intent, getMusicLibrary())
+  if (!best) return null
+  const { track, reasons, score } = best
+  const source = board.music ? "storyboard" : "genre-default"
+  return { libraryId: track.id, title: track.title, reasons, score, intent, source, changesApplied: false }
+}
+
+/** The user's choice, or else the recommended track. */
+export function resolveProjectMusic(settings: MusicSettings, board: MusicBoard = {}, seconds?: number) {
+  const { musicFile } = settings
+  if (board.soundtrack || musicFile === "library:none") return null
+  const recommendation = recommendMusic(settings, board, seconds)
+  const selection = musicFile || (recommendation ? `library:${recommendation.libraryId}` : "")
+  const selected = resolveMusicSelection(selection)
+  return selected && { ...selected, selection, recommendation, mode: musicFile ? "manual" : recommendation!.source }
 }
 
 type OutroSoundIndex = {

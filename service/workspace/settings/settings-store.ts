@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs"
 import { mkdir, readFile, rename } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import * as z from "zod"
+import zhCN from "zod/v4/locales/zh-CN.js"
 import { settingsSchema, type VideoSettings } from "../../../contracts/settings.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
@@ -15,7 +15,7 @@ import { reusableDefaults } from "./topic-templates.ts"
 import { normalizeVoiceSettings } from "./voice-settings.ts"
 
 /** What the schema library itself finds is said in the users' language too. */
-const { localeError } = z.locales.zhCN()
+const { localeError } = zhCN()
 
 const FIELDS = new Map<string, { label?: string; hint?: string }>([
   ["voiceMuted", { label: "旁白静音开关" }],

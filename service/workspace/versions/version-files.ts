@@ -2,7 +2,8 @@
 import { randomUUID } from "node:crypto"
 import { lstat, mkdir, readdir, readFile, rename, rm, rmdir, unlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { unlessMissing } from "../../base/disk/unless-missing.ts"
+import { failure } from "../../base/messages/failure.ts"
 
 const SKIPPED = new Set(["node_modules", ".git", ".DS_Store"])
 
@@ -24,16 +25,6 @@ export async function collectSources(folder: string, path: string, files: Source
   if (!found?.isDirectory()) return
   const names = (await unlessMissing(readdir(file))) ?? []
   for (const name of names.sort()) if (!SKIPPED.has(name)) await collectSources(folder, `${path}/${name}`, files)
-}
-
-/** Agents and editors change these files at any time: one that is gone was never there. */
-export async function unlessMissing<T>(operation: Promise<T>): Promise<T | undefined> {
-  try {
-    return await operation
-  } catch (error) {
-    const code = codeOf(error)
-    if (code !== "ENOENT" && code !== "ENOTDIR") throw error
-  }
 }
 
 /** Before a file is touched: a damaged version must not write or remove anything but a work's own sources. */

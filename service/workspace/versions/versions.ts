@@ -9,19 +9,12 @@ import { isRecord } from "../../../contracts/values.ts"
 import { contentFingerprint, readJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
+import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { logOnce } from "../../base/messages/log-once.ts"
 import { getJob, jobPath, patchJob } from "../jobs/job-store.ts"
 import { PICTURE_KEYS, pictureSettings } from "./picture-settings.ts"
-import {
-  checkSourcePaths,
-  collectSources,
-  invalid,
-  linked,
-  type SourceFiles,
-  unlessMissing,
-  writeSources,
-} from "./version-files.ts"
+import { checkSourcePaths, collectSources, invalid, linked, type SourceFiles, writeSources } from "./version-files.ts"
 
 export { pictureSettings }
 
@@ -112,7 +105,13 @@ async function readVersions(folder: string): Promise<Version[]> {
       logOnce(`版本文件已损坏，已跳过：${file}`)
       continue
     }
-    versions.push({ ...version, ...sourceState(version.files, version.settings) })
+    versions.push({
+      ...version,
+      // Worked out when it is asked for: every compile reads all versions, and needs that of the newest only.
+      get fingerprint() {
+        return sourceState(version.files, version.settings).fingerprint
+      },
+    })
   }
   return versions.sort((a, b) => b.sequence - a.sequence)
 }

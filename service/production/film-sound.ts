@@ -1,0 +1,63 @@
+// A film's sound is mixed beside its picture, on a copy of the model, and handed over when it is ready.
+import { join } from "node:path"
+import type { BrandOutroRender } from "../../contracts/outro-render.ts"
+import type { VideoProject } from "../../contracts/project.ts"
+import type { Storyboard } from "../../contracts/storyboard.ts"
+import { publicDir, publicJobsDir } from "../base/disk/paths.ts"
+import { previewTrace } from "../base/processes/preview-trace.ts"
+import type { MusicReport } from "../music/music-report.ts"
+import { prepareProjectMusic } from "../music/project-music.ts"
+import { loadSfxPlan } from "../music/sound-effects.ts"
+import { mixTimelineAudio } from "../narration/audio.ts"
+import { resolveOutroMusic } from "../workspace/settings/music-choice.ts"
+import type { RunSettings } from "./run-settings.ts"
+
+type Film = {
+  jobId: string
+  jobDir: string
+  board: Storyboard
+  settings: RunSettings
+  brandOutroRender: BrandOutroRender
+}
+
+export type SoundWork = {
+  /** Resolves when the work is over, whatever came of it. */
+  ended: Promise<unknown>
+  /** Lays the sound into the model and answers the music report, or fails as the work did. */
+  finishAudio(): Promise<MusicReport | null>
+}
+
+export function startSound(project: VideoProject, film: Film): SoundWork {
+  const audioProject = structuredClone(project)
+  const work = prepareAudio(audioProject, film)
+  // Until the film has its one track, every scene plays its own narration.
+  if (project.voiceMuted) for (const scene of project.scenes) scene.audioSrc = ""
+  return {
+    ended: Promise.allSettled([work]),
+    async finishAudio() {
+      const report = await work
+      const { timelineAudioSrc, music, scenes } = audioProject
+      Object.assign(project, { music, ...(timelineAudioSrc && { timelineAudioSrc }) })
+      for (const [index, scene] of project.scenes.entries()) scene.audioSrc = scenes[index].audioSrc
+      return report
+    },
+  }
+}
+
+async function prepareAudio(project: VideoProject, film: Film): Promise<MusicReport | null> {
+  const { jobId, jobDir, board, settings, brandOutroRender } = film
+  // A song is the film's whole sound, and the model names it already.
+  if (board.soundtrack) return null
+  if (project.voiceMuted || project.scenes.some(({ audioSrc }) => audioSrc)) {
+    previewTrace("audio-mix:start", { jobId })
+    await mixTimelineAudio(project, join(publicJobsDir(), jobId, "timeline.wav"), { publicRoot: publicDir() })
+    previewTrace("audio-mix:end", { jobId })
+    project.timelineAudioSrc = `jobs/${jobId}/timeline.wav`
+  }
+  previewTrace("music:start", { jobId })
+  const outro = resolveOutroMusic(project, settings, brandOutroRender)
+  const sfx = await loadSfxPlan(jobDir, settings)
+  const report = await prepareProjectMusic(project, settings, jobId, board, { outro, sfx })
+  previewTrace("music:end", { jobId })
+  return report
+}

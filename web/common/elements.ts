@@ -1,0 +1,54 @@
+// The few things that every view does with elements. Text always goes in as text, never as markup.
+
+/** An element of the page's own markup; its absence is a fault of the build. */
+export function byId<Found extends HTMLElement = HTMLElement>(id: string): Found {
+  const found = document.getElementById(id)
+  if (!found) throw new Error(`The page has no element #${id}`)
+  return found as Found
+}
+
+export function element<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className = "", text?: string) {
+  const made = document.createElement(tag)
+  if (made instanceof HTMLButtonElement) made.type = "button"
+  if (className) made.className = className
+  if (text !== undefined) made.textContent = text
+  return made
+}
+
+/** Hidden while it has nothing to say. The same text is not written again: a live region would repeat it. */
+export function showText(target: HTMLElement, text: string): void {
+  if (target.textContent !== text) target.textContent = text
+  target.hidden = !text
+}
+
+/** Runs a button's action once at a time, and gives the button its keyboard focus back afterwards. */
+export async function whileDisabled(button: HTMLButtonElement, action: () => unknown): Promise<void> {
+  if (button.disabled) return
+  const focused = document.activeElement === button
+  button.disabled = true
+  try {
+    await action()
+  } finally {
+    button.disabled = false
+    if (focused && document.activeElement === document.body) button.focus({ preventScroll: true })
+  }
+}
+
+/** A menu closes on a click elsewhere and on Escape, which gives the focus back to its button. */
+export function closeMenuOnLeave(menu: HTMLDetailsElement, inside: Node = menu): void {
+  const doc = menu.ownerDocument
+  doc.addEventListener("click", event => {
+    if (!event.composedPath().includes(inside)) menu.open = false
+  })
+  // A click into the player's frame reaches this page only as a loss of focus.
+  doc.defaultView?.addEventListener("blur", () => {
+    if (doc.activeElement instanceof HTMLIFrameElement) menu.open = false
+  })
+  const closeOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== "Escape" || !menu.open) return
+    event.preventDefault()
+    menu.open = false
+    menu.querySelector("summary")?.focus()
+  }
+  doc.addEventListener("keydown", closeOnEscape, { capture: true })
+}

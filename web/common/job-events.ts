@@ -1,0 +1,66 @@
+// How the page hears of changes: events as they happen, and a poll for those that were lost.
+import { JOB_EVENT_TYPES, type JobEvent } from "../../contracts/job-event-types.ts"
+import type { PageBridge } from "../../contracts/routes.ts"
+import { isRecord } from "../../contracts/values.ts"
+import { desktopBridge } from "./desktop-bridge.ts"
+
+export { JOB_EVENT_TYPES }
+
+const POLL_MS = 2200
+
+export function jobEvent(value: unknown): JobEvent | undefined {
+  if (!isRecord(value) || !JOB_EVENT_TYPES.some(type => type === value.type)) return undefined
+  return typeof value.jobId === "string" && /^[\w-]{1,100}$/.test(value.jobId) ? (value as JobEvent) : undefined
+}
+
+export function subscribeJobEvents(
+  onEvent: (event: JobEvent) => void,
+  { bridge = desktopBridge() }: { bridge?: Pick<PageBridge, "subscribe"> } = {},
+): () => void {
+  const deliver = (value: unknown) => {
+    const event = jobEvent(value)
+    if (event) onEvent(event)
+  }
+  if (bridge) return bridge.subscribe(deliver)
+  if (typeof EventSource === "undefined") return () => {}
+  const source = new EventSource("/api/events")
+  source.onmessage = ({ data }) => deliver(parsed(data))
+  return () => source.close()
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Reads never overlap, and a hidden page makes none. Answers the function that stops it. */
+export function visiblePolling(refreshNow: () => Promise<unknown>, onVisible?: () => void): () => void {
+  let isReading = false
+  async function tick() {
+    if (document.hidden || isReading) return
+    isReading = true
+    const failure = await refreshNow().then(
+      () => "",
+      error => String(error.message),
+    )
+    isReading = false
+    const line = document.getElementById("serviceStatus")
+    if (!line) return
+    if (line.textContent !== failure) line.textContent = failure
+    line.hidden = !failure
+  }
+  function onVisibility() {
+    if (document.hidden) return
+    onVisible?.()
+    void tick()
+  }
+  const timer = setInterval(tick, POLL_MS)
+  document.addEventListener("visibilitychange", onVisibility)
+  return () => {
+    clearInterval(timer)
+    document.removeEventListener("visibilitychange", onVisibility)
+  }
+}

@@ -1,0 +1,158 @@
+// What the files of the selection editor share: the page's options, the editor's state and each other's operations.
+
+import type { PartialTheme, RangeTheme } from "../../contracts/range-themes.ts"
+import type { ReviewLocation } from "../../contracts/review-note.ts"
+import type { Note, ReviewAnswer, RouteCall } from "../notes/review-note.ts"
+import type { SourceRecord } from "../notes/review-source.ts"
+import type { SceneRecord, SelectionLike } from "./selection.ts"
+import type { Beat, FilmIndex, FilmSentence, Selection } from "./selection-frames.ts"
+import type { StoryboardDraft } from "./selection-text.ts"
+import type { TimelineView } from "./timeline-navigation.ts"
+
+/** What was typed and is not saved yet. Only the draft of an existing note has a status. */
+export type NoteDraft = { text: string; status?: string }
+
+export type Palette = { id: string; label?: string; name?: string; theme?: PartialTheme | null }
+
+/** What changes while a work is open. */
+export type EditorInputs = {
+  index: FilmIndex
+  sourceVideo?: SourceRecord | null
+  storyboard?: StoryboardDraft | null
+  settings?: { rangeThemes?: RangeTheme[]; sentencePauses?: Record<string, number> } | null
+  beats?: readonly Beat[] | null
+  /** The work cannot be saved now. */
+  busy?: boolean
+}
+
+export interface EditorOptions extends EditorInputs {
+  jobId: string
+  /** The page's own, so that unsent text survives a change of work. */
+  drafts?: Map<string, NoteDraft>
+  api: RouteCall
+  copy?(text: string): unknown
+  /** Without the in-app agent run, a note that is handed over goes to the clipboard. */
+  canRunAgent?: boolean
+  agentProvider?: string
+  getPosition?(): number
+  onSeek?(seconds: number): void
+  onPausePlayback?(): void
+  onTogglePlayback?(): void
+  onLoop?(selection: Selection | null): void
+  onSelection?(selection: Selection): void
+  onDrawerChange?(open: boolean): void
+  onInsertAsset?(request: { insertText(text: string): void }): void
+  renderFields?(scene: SceneRecord): string
+  bindFields?(container: HTMLElement, scene: SceneRecord): void
+  onNarration?(sentence: FilmSentence, text: string): void
+  onPause?(sentenceId: string, seconds: number): void
+  getBaseTheme?(): PartialTheme | null | undefined
+  getPalettes?(): readonly Palette[] | null | undefined
+  onRangeThemes?(list: RangeTheme[]): void
+  onSave?(): unknown
+  onRefresh?(): unknown
+  onAutoSave?(): unknown
+  onNotes?(notes: Note[]): void
+  onQueued?(ids: string[]): void
+  onInspectorRender?(inspector: HTMLElement): void
+  /** Only used without `bindFields`. */
+  onProps?(sceneId: string, props: { title: string }): void
+}
+
+export type Tab = "notes" | "edit" | "more"
+export type NoteFilter = "all" | "pending" | "finished"
+export type Side = "start" | "end"
+
+export interface EditorState extends EditorInputs, TimelineView {
+  selection: Selection
+  notes: Note[]
+  rangeThemes: RangeTheme[]
+  activeNoteId: string | null
+  /** Which field holds the picked text. */
+  pickHint: string
+  looping: boolean
+  tab: Tab
+  /** The composer was opened for the playhead's sentence or moment. */
+  quick: boolean
+  drawerOpen: boolean
+  filter: NoteFilter
+  viewportWidth: number
+  helpOpen: boolean
+  playhead: number
+  openReview: ReviewLocation | null
+  notice: string
+  destroyed: boolean
+}
+
+export interface EditorOps {
+  renderTimeline(): void
+  applyTimelineView(view: TimelineView): void
+  syncOverview(): void
+  placeSelection(): void
+  placePlayheads(): void
+  revealSelection(): void
+
+  /** `adjusts`: the value refines the present selection, so what was typed for that goes along. */
+  setSelection(value: SelectionLike, options?: { focus?: boolean; adjusts?: boolean }): void
+  focusNote(note: Note): void
+  openQuickComposer(scope: "sentence" | "moment"): void
+  renderInspector(): void
+  renderNoteList(): void
+  /** Puts the keyboard on a note's card, when the list shows it. */
+  focusCard(id: string): void
+  renderContent(): void
+  setDrawer(open: boolean): void
+  message(text: string, failed?: boolean): void
+
+  storeDraft(): void
+  dropDraft(): void
+  /** Hands the composer's text on to the selection that has just taken the place of its own. */
+  carryDraft(): void
+  renderComposer(): void
+  focusComposer(): void
+  saveNote(options?: { queue?: boolean }): Promise<void>
+
+  takeAnswer(note: Note, outcome: { message: string; queued?: boolean }): Promise<void>
+  takeReview(answer: ReviewAnswer): void
+  copyForAgent(text: string, options?: { manual?: boolean }): Promise<void>
+
+  themeSection(open: boolean): string
+
+  shortcut(key: string, shift?: boolean, event?: KeyboardEvent): boolean
+  syncShortcuts(): void
+  syncBoundaryTimes(): void
+  closeBoundaryInput(side: Side, commit: boolean): void
+}
+
+type Listener<Type extends keyof HTMLElementEventMap> = (event: HTMLElementEventMap[Type], target: HTMLElement) => void
+
+export interface EditorContext {
+  options: EditorOptions
+  state: EditorState
+  inspector: HTMLElement
+  timeline: HTMLElement
+  ops: EditorOps
+  drafts: Map<string, NoteDraft>
+  /** Aborts with `destroy`. The two containers outlive the editor, so every listener hangs on it. */
+  signal: AbortSignal
+  listen<Type extends keyof HTMLElementEventMap>(
+    element: HTMLElement,
+    type: Type,
+    listener: Listener<Type>,
+    options?: AddEventListenerOptions,
+  ): void
+  /** Acts on clicks inside a container by the `data-zr` name of the nearest button. */
+  onButtons(container: HTMLElement, actions: Record<string, (button: HTMLButtonElement) => unknown>): void
+  /** The playhead's second. */
+  position(): number
+}
+
+/** The film for naming and editing a selection: a chosen scene or line is not also the neighbour it fades into. */
+export function chosenFilm({ index, selection: { scope, sceneId } }: EditorState): FilmIndex {
+  const own = scope === "scene" || scope === "sentence" ? index.scenes?.find(({ id }) => id === sceneId) : undefined
+  return own ? { ...index, scenes: [own] } : index
+}
+
+/** An element that the editor has drawn itself, by its `data-zr` name. */
+export const part = <Part extends HTMLElement = HTMLElement>(container: Element, name: string) =>
+  container.querySelector(`[data-zr="${name}"]`) as Part

@@ -1,0 +1,133 @@
+import assert from "node:assert/strict"
+import { test } from "node:test"
+import { filmOf, noteAt } from "./editor-film.fixture.ts"
+import { openEditor } from "./editor-page.fixture.ts"
+
+test("what is being typed outlives redraws, a compile, a pick and a failed save", async t => {
+  const { page, part, service, posted, said, focused } = await openEditor(t, filmOf(3))
+  const composer = part("note-input")
+  const keyboard = await page.context().newCDPSession(page)
+  await part("scene-block").nth(2).click()
+  await page.keyboard.type("Make it ")
+
+  // In the middle of a Chinese word the film becomes shorter, and Escape only belongs to the input method.
+  await keyboard.send("Input.imeSetComposition", { text: "nuan", selectionStart: 4, selectionEnd: 4 })
+  await page.evaluate(
+    note => {
+      const kept = editor.selection
+      editor.update({ index: { ...host.film, outro: undefined, totalFrames: 840 } })
+      editor.setSelection(kept, { focus: false })
+      editor.setNotes([note])
+    },
+    noteAt("n9", 1),
+  )
+  await composer.dispatchEvent("keydown", { key: "Escape", isComposing: true })
+  await keyboard.send("Input.insertText", { text: "暖" })
+  assert.equal(await composer.inputValue(), "Make it 暖")
+
+  await part("scene-block").first().click()
+  assert.equal(await composer.inputValue(), "")
+  await part("scene-block").nth(2).click()
+  await page.evaluate(() => editor.pick({ text: "Heading 3", rect: [0.1, 0.1, 0.2, 0.2], sceneId: "s3", frame: 690 }))
+  assert.equal(await composer.inputValue(), "Make it 暖")
+
+  service.before = () => ({ error: "disk full" })
+  await part("save-note").click()
+  await said(/disk full/)
+  assert.equal(await composer.inputValue(), "Make it 暖")
+
+  // A slow save: a second press sends nothing, and what is typed meanwhile stays.
+  let release = () => {}
+  const released = new Promise<void>(resolve => {
+    release = resolve
+  })
+  service.before = () => released
+  await page.keyboard.press("Control+Enter")
+  await page.keyboard.press("Control+Enter")
+  await page.keyboard.type("!")
+  release()
+  await said(/Copied/)
+  assert.deepEqual([await composer.inputValue(), await focused()], ["Make it 暖!", "note-input"])
+  const element = { sceneId: "s3", text: "Heading 3", propPath: "heading" }
+  const place = { start: 23, end: 23, t: 23, scope: "moment", sceneId: "s3", rect: [0.1, 0.1, 0.2, 0.2], element }
+  assert.deepEqual(posted().slice(1), [{ ...place, note: "Make it 暖", kind: "other", status: "queued" }])
+  assert.match(String(await page.evaluate(() => host.clipboard)), /\/home\/ada\/<b>film.*\n.*Make it 暖/s)
+
+  await composer.fill("x".repeat(2001))
+  await part("save-note").click()
+  await said(/at most/)
+  await composer.fill("x".repeat(2000))
+  await page.evaluate(() => Object.assign(host, { clipboard: null }))
+  await part("save-note-queue").click()
+  await said(/by hand/)
+  assert.deepEqual([posted().length, await composer.inputValue(), await focused()], [3, "", "copy-fallback"])
+})
+
+test("a card keeps its edit while the agent answers, and markup stays text", async t => {
+  const markup = `"'><img src=x onerror="console.error(1)"></textarea>`
+  const film = filmOf(2)
+  Object.assign(film.scenes[0], { title: markup })
+  Object.assign(film.scenes[0].sentences[0], { text: markup })
+  // Its stored end lies a rounding after the film's.
+  film.totalFrames = 659
+  const notes = [noteAt("n1", 1, 21.967, { note: markup }), noteAt("n2", 4, 4, { status: "done", agentReply: markup })]
+  const { page, part, posted, said, focused } = await openEditor(t, film, notes)
+  assert.equal(await part("note-reply").textContent(), `Agent: ${markup}`)
+
+  await part("note-block").first().click()
+  assert.equal(await part("existing-note").inputValue(), markup)
+  await part("existing-note").fill("Slower")
+  await page.keyboard.press("Home")
+  await page.evaluate(() => {
+    editor.setSelection(editor.selection, { focus: false })
+    editor.setNotes([{ ...editor.notes[0], status: "working" }, editor.notes[1]])
+  })
+  await page.keyboard.type("> ")
+  assert.deepEqual(
+    [await part("existing-note").inputValue(), await part("existing-status").inputValue()],
+    ["> Slower", "working"],
+  )
+
+  await part("note-filter-pending").click()
+  assert.deepEqual([await part("note-block").count(), await part("overview-note").count()], [1, 2])
+  await part("complete-note").click()
+  await said(/updated/)
+  assert.deepEqual(posted(), [{ note: "> Slower", status: "done", start: 1, end: 659 / 30, scope: "range" }])
+  assert.equal(await focused(), "select-note")
+
+  await part("review-notice").filter({ hasText: "~/<b>film" }).waitFor()
+  await part("tab-edit").click()
+  assert.equal(await page.locator("[data-narration]").first().inputValue(), markup)
+  assert.equal(await page.locator("img, option i, .hint b").count(), 0)
+})
+
+test("a stretch gets colours of its own", async t => {
+  const crossfade = filmOf(2)
+  Object.assign(crossfade.scenes[0], { endFrame: 315, end: 10.5 })
+  const { page, part, focused } = await openEditor(t, crossfade)
+  const themes = () => page.evaluate(() => host.themes.map(({ theme }) => theme))
+  const colours = part("range-theme-color")
+  const shown = () => colours.evaluateAll(fields => fields.map(field => (field as HTMLInputElement).value))
+  await part("sentence-block").nth(1).click()
+  await part("tab-edit").click()
+  assert.deepEqual(await shown(), ["#102030", "#ffaa00", "#000000", "#888888"])
+
+  await colours.nth(0).fill("#aabbcc")
+  await colours.nth(1).fill("#112233")
+  assert.deepEqual(
+    [await themes(), await focused()],
+    [[{ background: "#AABBCC", accent: "#112233" }], "range-theme-color"],
+  )
+  await part("range-theme-clear").click()
+  assert.deepEqual([await themes(), (await shown())[0]], [[], "#102030"])
+
+  await part("range-theme-preset").selectOption("sea")
+  assert.deepEqual(await shown(), ["#001122", "#00ccff", "#000000", "#888888"])
+  await page.evaluate(() => editor.setSelection({ t: 4 }, { focus: false }))
+  assert.ok(await colours.first().isDisabled())
+  await part("range-theme-remove").click()
+  assert.deepEqual(await themes(), [])
+
+  await page.evaluate(() => editor.editAt(15))
+  assert.equal(await page.locator("[data-edit-scene]").getAttribute("data-edit-scene"), "s2")
+})

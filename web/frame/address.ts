@@ -1,0 +1,44 @@
+// What the page's address asks for when it is opened.
+import { byId } from "../common/elements.ts"
+import { jsonPost } from "../common/page-api.ts"
+import { page } from "../page.ts"
+import { refresh } from "../refresh.ts"
+import { t } from "../text/i18n.ts"
+import { hasView, showView } from "../views.ts"
+import { selectJob } from "../work/open-work.ts"
+
+const LAST_SECOND = 86_400
+
+export function readPlayRequest(address: URLSearchParams): void {
+  if (!address.get("job") && !address.has("path")) return
+  const [seconds, note] = [address.get("t") ?? "", address.get("note") ?? ""]
+  if (address.get("live") === "1") page.liveDeepLink = address.get("job")
+  if (/^\d+(\.\d+)?$/.test(seconds) && Number(seconds) <= LAST_SECOND) page.liveDeepLinkSeconds = Number(seconds)
+  if (/^[\w-]{1,100}$/.test(note)) page.deepLinkNote = note
+}
+
+export async function followAddress(address: URLSearchParams): Promise<void> {
+  const id = address.has("path") ? await openPath(address) : address.get("job")
+  const view = address.get("view")
+  // A work that the user has opened meanwhile stays.
+  if (id && !page.currentJob) await selectJob(id, { startSeconds: page.liveDeepLinkSeconds ?? undefined })
+  if (!id && (view === "library" || view === "assets") && hasView(view)) showView(view)
+  if (!id && address.has("sample") && !page.currentJob) await openSample(address)
+  if (address.get("capabilities") === "1") byId("openErrorCapabilities").click()
+}
+
+async function openPath(address: URLSearchParams): Promise<string> {
+  if (new Set(address.keys()).size < address.size) throw new Error(t("errors.PREVIEW_PARAMETERS_DUPLICATED"))
+  const { jobId, seconds } = await jsonPost("/api/preview/open", Object.fromEntries(address))
+  page.liveDeepLink = null
+  page.liveDeepLinkSeconds = seconds ?? 0
+  await refresh()
+  return jobId
+}
+
+async function openSample(address: URLSearchParams): Promise<void> {
+  const [sample, language] = [address.get("sample") ?? "", address.get("language") ?? undefined]
+  const isValid = /^S\d{3}$/.test(sample) && [undefined, "zh", "en"].includes(language)
+  if (!isValid) throw new Error(t("errors.INVALID_REQUEST"))
+  await page.library?.openSample(sample, language)
+}

@@ -1,0 +1,71 @@
+// The sidebar's list of works.
+import { byId } from "../common/elements.ts"
+import { toast } from "../common/toast.ts"
+import { page } from "../page.ts"
+import { formatNumber, t } from "../text/i18n.ts"
+import { recentWorkCard } from "../text/work-status.ts"
+import { selectJob } from "../work/open-work.ts"
+import { displayTitle, restartCurrentJob } from "../work/work-header.ts"
+import { isOpen, isQueued } from "../work/work-record.ts"
+
+const SHOWN = 8
+
+const report = (error: Error) => toast(error.message)
+
+function visibleWorks<Work extends { id: string }>(works: Work[], expanded: boolean): Work[] {
+  if (expanded) return works
+  const open = works.slice(SHOWN).find(({ id }) => isOpen(id))
+  return open ? [...works.slice(0, SHOWN - 1), open] : works.slice(0, SHOWN)
+}
+
+export function renderJobs(): void {
+  const { state } = page
+  if (!state) return
+  if (page.taskDock) {
+    page.agentPanel?.updateRuns(state.agentRuns)
+    page.taskDock.update(state)
+  }
+  const toggle = byId("jobsToggle")
+  const expanded = toggle.ariaExpanded === "true"
+  byId("jobCount").textContent = formatNumber(state.jobs.length)
+  toggle.hidden = state.jobs.length <= SHOWN
+  toggle.textContent = t(expanded ? "app.sidebarShowLess" : "app.sidebarShowMore")
+
+  const cards = visibleWorks(state.jobs, expanded).map(job =>
+    recentWorkCard(job, {
+      document,
+      title: displayTitle(job.title || job.originalName),
+      active: isOpen(job.id),
+      notes: page.editorJobId === job.id ? page.selectionEditor?.notes : undefined,
+      queued: isQueued(job),
+      task: state.tasks?.find(({ id }) => id === job.id),
+      onSelect: id => selectJob(id).catch(report),
+      onRestart: id =>
+        selectJob(id)
+          .then(opened => (opened ? restartCurrentJob() : undefined))
+          .catch(report),
+    }),
+  )
+  showCards(byId("jobList"), cards)
+}
+
+/** Rows that read the same stay, so that a poll never lands between the press and the release of a click. */
+function showCards(list: HTMLElement, cards: HTMLElement[]): void {
+  const focused = list.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.id
+  const rows = [...list.children]
+  for (const [index, card] of cards.entries()) {
+    const row = rows[index]
+    if (!row) list.append(card)
+    else if (!row.isEqualNode(card)) row.replaceWith(card)
+  }
+  for (const row of rows.slice(cards.length)) row.remove()
+  if (focused) list.querySelector<HTMLElement>(`[data-id="${CSS.escape(focused)}"]`)?.focus({ preventScroll: true })
+}
+
+export function installRecentWorks(): void {
+  const toggle = byId("jobsToggle")
+  toggle.addEventListener("click", () => {
+    toggle.ariaExpanded = String(toggle.ariaExpanded !== "true")
+    renderJobs()
+  })
+}

@@ -1,0 +1,83 @@
+// Notes in words: for the user's agent, and for a list.
+
+import { PENDING_STATUSES } from "../../contracts/note-status.ts"
+import { noteSeconds } from "../../contracts/note-time.ts"
+import type { ReviewLocation } from "../../contracts/review-note.ts"
+import { durationOf, fpsOf, type MaybeIndex, scenesOf } from "../editor/selection-frames.ts"
+import {
+  ownWorkLocation,
+  remotionInstruction,
+  remotionProject,
+  type StoryboardDraft,
+} from "../editor/selection-text.ts"
+import { secondsText } from "../editor/timeline-strip.ts"
+import { formatNumber, t } from "../text/i18n.ts"
+import { kindLabel, statusLabel } from "./review-labels.ts"
+import type { Note } from "./review-note.ts"
+import {
+  externalRemotionLocation,
+  externalRemotionSource,
+  hasSourceVideo,
+  type SourceRecord,
+  sourceVideoLocation,
+  withOpenReview,
+} from "./review-source.ts"
+
+export const isPending = ({ status }: Pick<Note, "status">) => PENDING_STATUSES.includes(status)
+
+/** One line that says what is asked, then the pending notes as a JSON list with one note on each line. */
+export function agentBrief(
+  jobId: string,
+  notes: readonly Note[],
+  index?: MaybeIndex,
+  storyboard?: StoryboardDraft | null,
+  sourceVideo?: SourceRecord | null,
+  openReview?: ReviewLocation | null,
+) {
+  const given = sourceVideo ?? index?.sourceVideo ?? storyboard?.sourceVideo
+  const source = hasSourceVideo(given) ? given : null
+  const isHtml = source?.kind === "html"
+  const external = externalRemotionSource(index, storyboard)
+
+  const whereabouts = (note: Note) => {
+    const played = source && {
+      [isHtml ? "sourceHtml" : "sourceVideo"]: source,
+      location: sourceVideoLocation(source, note),
+    }
+    if (external) {
+      return { ...played, external: remotionProject(external), location: externalRemotionLocation(external, note) }
+    }
+    return played ?? (index && { location: ownWorkLocation(note, index, storyboard) })
+  }
+  const lines = notes.filter(isPending).map(note => {
+    const start = note.start ?? note.t
+    const entry: Note = { ...note, start, end: note.end ?? start, scope: note.scope ?? "moment", t: start }
+    return `  ${JSON.stringify({ ...entry, ...whereabouts(entry) })}`
+  })
+
+  const sentences = [t("review.agentBrief", { jobId })]
+  if (external) sentences.push(remotionInstruction(external))
+  else if (source) sentences.push(t(isHtml ? "review.sourceHtmlInstruction" : "review.sourceVideoInstruction"))
+  sentences.push(t("editor.intentRule"))
+  return withOpenReview(`${sentences.join(" ")}\n${lines.length ? `[\n${lines.join(",\n")}\n]` : "[]"}`, openReview)
+}
+
+function secondsOf(note: Note, index: MaybeIndex) {
+  if (!index) return Number(note.t) || 0
+  const { totalSeconds = durationOf(index), totalFrames = 0 } = index
+  return noteSeconds({ fps: fpsOf(index), scenes: scenesOf(index), totalSeconds, totalFrames }, note)
+}
+
+export function noteSummary(note: Note, index?: MaybeIndex) {
+  const seconds = secondsOf(note, index)
+  const scene = scenesOf(index).find(({ id }) => id === note.sceneId)
+  const elsewhere = index?.outro && seconds >= index.outro.start ? t("editor.outro") : ""
+  return {
+    seconds,
+    time: secondsText(seconds),
+    where: scene ? t("editor.sceneNumber", { number: formatNumber(scene.index + 1) }) : elsewhere,
+    kind: kindLabel(note.kind ?? "other"),
+    status: statusLabel(note.status),
+    framed: Array.isArray(note.rect),
+  }
+}

@@ -1,0 +1,147 @@
+// Annotating with the on-frame note tool: the pinned time, the rectangle and the form.
+import type { PickRect } from "../../contracts/note-time.ts"
+import { selectionAt } from "../editor/selection.ts"
+import type { FilmIndex, Selection } from "../editor/selection-frames.ts"
+import { describeSelection } from "../editor/selection-text.ts"
+import { secondsText } from "../editor/timeline-strip.ts"
+import { t } from "../text/i18n.ts"
+import { createOverlay, type ReviewPlayer } from "./review-overlay.ts"
+import { isComposing } from "./review-redraw.ts"
+import { reasonOf } from "./review-routes.ts"
+import { externalRemotionSource, hasSourceVideo, type SourceRecord } from "./review-source.ts"
+
+export type ReviewedWork = { id: string; index: FilmIndex | null; source: SourceRecord | null }
+
+type ComposerParts = {
+  video: ReviewPlayer
+  overlay: HTMLElement
+  form: HTMLFormElement
+  work: () => ReviewedWork | null
+  save: (work: ReviewedWork, body: object) => Promise<void>
+}
+
+export function createComposer({ video, overlay, form, work, save }: ComposerParts) {
+  const part = <Part extends HTMLElement>(selector: string) => form.querySelector(selector) as Part
+  const field = part<HTMLTextAreaElement>("[data-note-text]")
+  const statusLine = part("[data-note-status]")
+  const clearButton = part("[data-note-clear]")
+  const submitButton = part<HTMLButtonElement>(
+    '[type="submit"], button:not([type], [data-note-clear], [data-note-cancel])',
+  )
+  const kinds = () => [...form.querySelectorAll<HTMLInputElement>('[name="noteKind"]')]
+
+  let active = false
+  let rect: PickRect | null = null
+  let pinnedTime = 0
+  let kindPicked = false
+  /** What was being typed when a new build of the work ended the annotating. */
+  let interrupted: { id?: string; text: string } | null = null
+
+  const focusField = () => field.focus({ preventScroll: true })
+  const impliedKind = () => (rect ? "visual" : "other")
+
+  const layer = createOverlay(overlay, video, drawn => {
+    if (drawn) layer.hint(t("review.framedHint"))
+    setRect(drawn ?? rect)
+    focusField()
+  })
+
+  /** A note on a source belongs to its frame; one on an own work to what is being said, else to the scene. */
+  function noteSelection(): Selection {
+    const { index, source } = work() ?? {}
+    const timeline = index ?? { fps: 30, duration: Number.isFinite(video.duration) ? video.duration : pinnedTime }
+    if (hasSourceVideo(source) || externalRemotionSource(index)) return selectionAt("moment", pinnedTime, timeline)
+    return selectionAt("sentence", pinnedTime, timeline)
+  }
+
+  function refreshPlace() {
+    const index = work()?.index
+    part("[data-note-where]").textContent = index ? describeSelection(noteSelection(), index) : secondsText(pinnedTime)
+    clearButton.hidden = !rect
+    if (!kindPicked) for (const radio of kinds()) radio.checked = radio.value === impliedKind()
+  }
+
+  function setRect(next: PickRect | null) {
+    rect = next
+    layer.draw(rect)
+    refreshPlace()
+  }
+
+  function start() {
+    if (!work() || video.hidden) return
+    if (active) return focusField()
+    video.pause()
+    active = true
+    pinnedTime = video.currentTime
+    layer.setMode("drawing")
+    layer.hint(t("review.drawingHint"))
+    form.hidden = false
+    form.reset()
+    if (interrupted && interrupted.id === work()?.id) field.value = interrupted.text
+    interrupted = null
+    kindPicked = false
+    setRect(null)
+    statusLine.textContent = ""
+    focusField()
+  }
+
+  function cancel() {
+    if (!active) return false
+    active = false
+    rect = null
+    layer.setMode("hidden")
+    form.hidden = true
+    return true
+  }
+
+  function keepText() {
+    if (active) interrupted = { id: work()?.id, text: field.value }
+  }
+
+  async function submit() {
+    const note = field.value.trim()
+    const loaded = work()
+    if (!note) statusLine.textContent = t("editor.writeNoteFirst")
+    if (!note || !loaded || submitButton.disabled) return
+
+    const kind = kinds().find(radio => radio.checked)?.value ?? impliedKind()
+    const selection = noteSelection()
+    submitButton.disabled = true
+    // A successful save closes the form, with whatever was added meanwhile.
+    field.readOnly = true
+    statusLine.textContent = t("editor.saving")
+    try {
+      await save(loaded, { ...selection, t: selection.start, ...(rect && { rect }), kind, note })
+      interrupted = null
+    } catch (error) {
+      if (work()?.id === loaded.id) statusLine.textContent = t("editor.saveFailed", reasonOf(error))
+    } finally {
+      submitButton.disabled = false
+      field.readOnly = false
+    }
+  }
+
+  video.addEventListener("seeked", () => {
+    if (!active) return
+    pinnedTime = video.currentTime
+    refreshPlace()
+  })
+  clearButton.addEventListener("click", () => setRect(null))
+  part("[data-note-cancel]").addEventListener("click", cancel)
+  form.addEventListener("change", ({ target }) => {
+    if ((target as HTMLInputElement).name === "noteKind") kindPicked = true
+  })
+  form.addEventListener("keydown", event => {
+    if (event.key !== "Escape" || isComposing(event)) return
+    // Without this a dialog around the tool would close as well.
+    event.preventDefault()
+    event.stopPropagation()
+    cancel()
+  })
+  form.addEventListener("submit", event => {
+    event.preventDefault()
+    void submit()
+  })
+
+  return { start, cancel, keepText, layer, isActive: () => active, rect: () => rect }
+}

@@ -1,0 +1,115 @@
+// What the files of the workbench page share. Nobody keeps a copy of a field over an `await`.
+import type { ChannelCapabilities, ChannelUiRule } from "../contracts/channel.ts"
+import type { JobRecord, TaskKind } from "../contracts/job.ts"
+import type { VideoSettings } from "../contracts/settings.ts"
+import type { TimelineIndex } from "../contracts/timeline-index.ts"
+import type { Fields } from "../contracts/values.ts"
+import type { AgentRun } from "./agents/agent-run.ts"
+import type { EditableStoryboard, WorkParamSpecs } from "./editor/scene-params.ts"
+import type { SelectionEditor } from "./editor/selection-editor.ts"
+import type { LivePlayerHandle } from "./live/live.ts"
+import type { TaskDock } from "./progress/task-dock.ts"
+import type { OpenOptions } from "./work/open-work.ts"
+import type { Focus } from "./work/preview-navigation.ts"
+import type { Versions } from "./work/versions.ts"
+
+/** A work as its own route answers it. */
+export type OpenWork = JobRecord & {
+  storyboard?: EditableStoryboard | null
+  hasProject?: boolean
+  /** Only in the page: its player was stopped because it no longer answered. */
+  previewStopped?: boolean
+}
+
+export interface WorkbenchState {
+  jobs: JobRecord[]
+  queued: string[]
+  tasks: { id: string; kind: TaskKind; running: boolean }[]
+  agentRuns: AgentRun[]
+  settings: VideoSettings
+  capabilities: ChannelCapabilities & { revealExport?: string }
+  channelUiRules: ChannelUiRule[]
+  share?: { website?: string }
+  appRoot: string
+}
+
+export type Voice = { id?: string; name: string; label?: string; engine?: string; language?: string; locale?: string }
+
+/** The views and panels that stand beside the work page. Each is there once its own file has made it. */
+interface Panels {
+  taskDock?: TaskDock
+  versions?: Versions
+  newVideo?: { update(state: WorkbenchState): void }
+  library?: { hide(): void; openSample(no: string, language?: string): Promise<unknown> }
+  onboarding?: { mark(step: string): void }
+  assetPicker?: { open(options: { jobId: string; insertText(text: string): void }): void }
+  agentPanel?: {
+    updateRun(run: AgentRun): void
+    updateRuns(runs: AgentRun[]): void
+    decorate(inspector: HTMLElement): void
+    refreshConnection(): Promise<unknown>
+    start(noteIds: string[]): Promise<unknown>
+  }
+  htmlPreview?: {
+    currentId: string | null
+    leave(options: { explicit: boolean; same: boolean; valid(): boolean }): Promise<boolean>
+    openJob(job: OpenWork, options: OpenOptions & { valid(): boolean }): Promise<boolean>
+    seekTo(seconds: number): void
+  }
+  settingsForm?: {
+    open(ofWork: boolean): void
+    populate(settings: VideoSettings | null, options?: { replace: boolean }): void
+    collectDraft(): void
+    markSaved(): void
+  }
+}
+
+const fields = {
+  // Read at the start; the state again at every poll.
+  state: null as WorkbenchState | null,
+  voices: [] as Voice[],
+  music: [] as Fields[],
+  musicLibrary: [] as Fields[],
+  templates: [] as Fields[],
+  describeConfig: null as Fields | null,
+
+  // The open work and its edits
+  currentJob: null as OpenWork | null,
+  draft: null as EditableStoryboard | null,
+  activeSettings: null as VideoSettings | null,
+  sceneParamSpecs: {} as WorkParamSpecs,
+  dirty: false,
+  editVersion: 0,
+  /** Counts the openings: only the latest goes on after a wait. */
+  jobSelection: 0,
+  /** The open work, when it was being produced at the last state read. */
+  watchedWork: null as string | null,
+  /** Works whose saved changes are not in the picture yet. */
+  pictureUpdates: new Set<string>(),
+  editorUpdateTask: null as Promise<void> | null,
+  /** The work whose next update waits for the one under way. */
+  autoSavePending: null as string | null,
+
+  // Its player
+  live: null as LivePlayerHandle | null,
+  /** The work whose player is starting or playing. */
+  editorOpening: null as string | null,
+  reviewPosition: 0,
+  /** A request to play a work, served once. */
+  liveDeepLink: null as string | null,
+  liveDeepLinkSeconds: null as number | null,
+  deepLinkNote: null as string | null,
+  /** The page itself has asked for this work's new picture. */
+  liveResumeRequest: null as { jobId: string; at: number } | null,
+  /** By work: the latest focus that waits to be served. */
+  pendingFocus: new Map<string, Focus>(),
+
+  // Its timeline and notes
+  timeline: null as TimelineIndex | null,
+  reviewKey: "",
+  selectionEditor: null as SelectionEditor | null,
+  editorJobId: null as string | null,
+  loopSelection: null as Parameters<LivePlayerHandle["loop"]>[0] | null,
+}
+
+export const page: typeof fields & Panels = fields

@@ -1,0 +1,50 @@
+// What the buttons of a task card do.
+import { CONNECT_CODES } from "../agents/agent-run.ts"
+import { byId } from "../common/elements.ts"
+import { jsonPost } from "../common/page-api.ts"
+import { toast } from "../common/toast.ts"
+import { page } from "../page.ts"
+import { refresh } from "../refresh.ts"
+import { selectJob } from "../work/open-work.ts"
+import { focusSeconds } from "../work/returning.ts"
+import { stopLive } from "../work/work-player.ts"
+import { isOpen, workRoute } from "../work/work-record.ts"
+import { type TaskCard, viewTarget } from "./task-dock.ts"
+
+export async function openTaskCard(card: TaskCard): Promise<void> {
+  const { jobId, focus, autoplay } = viewTarget(card)
+  if (autoplay) {
+    const seconds = await focusSeconds(jobId, focus)
+    // Only a player that starts claims the request.
+    if (isOpen(jobId)) stopLive()
+    page.liveDeepLink = jobId
+    page.liveDeepLinkSeconds = seconds ?? null
+    await selectJob(jobId, { startSeconds: seconds })
+    return
+  }
+  if (!(await selectJob(jobId)) || card.action?.type !== "open-video") return
+  byId<HTMLDetailsElement>("workExportPanel").open = true
+  byId("downloadVideo").focus()
+}
+
+export async function retryTaskCard(card: TaskCard): Promise<void> {
+  const { type, jobId } = card.retry ?? {}
+  if (!jobId) return
+  try {
+    if (type === "agent") await retryAgent(jobId)
+    else if (type === "compile") await jsonPost(workRoute(jobId, "/render"), { compileOnly: true }).then(refresh)
+    else await selectJob(jobId)
+  } catch (error) {
+    const { code = "", message } = error as Error & { code?: string }
+    // The work's inspector offers to connect the agent; a work that does not open leaves the first failure to tell.
+    if (CONNECT_CODES.includes(code)) await selectJob(jobId).catch(() => false)
+    toast(message)
+  }
+}
+
+async function retryAgent(jobId: string): Promise<void> {
+  const { run } = await jsonPost<{ run?: never }>(workRoute(jobId, "/agent-run"), {})
+  if (!run) return
+  page.agentPanel?.updateRun(run)
+  page.taskDock?.updateRun(run)
+}

@@ -1,0 +1,115 @@
+// The frame: which view is shown, what the edition hides, and the interface language.
+import type { BooleanCapabilityKey } from "../contracts/channel.ts"
+import { byId } from "./common/elements.ts"
+import { jsonPost } from "./common/page-api.ts"
+import { toast } from "./common/toast.ts"
+import { page } from "./page.ts"
+import * as i18n from "./text/i18n.ts"
+
+const { t } = i18n
+const SECTIONS = { create: "createView", project: "projectView", library: "libraryView", assets: "assetsView" }
+export type ViewName = keyof typeof SECTIONS
+
+const ENGINE_NEEDS = new Map<unknown, BooleanCapabilityKey>([
+  ["mlx-qwen", "optionalExecutables"],
+  ["custom-command", "customCommandTts"],
+  ["sherpa-kokoro", "modelDownloads"],
+  ["system", "systemTts"],
+])
+const CAPABILITY_NEEDS = new Map<unknown, BooleanCapabilityKey>([
+  ["mlx-voice", "optionalExecutables"],
+  ["kokoro-voice", "modelDownloads"],
+])
+/** Stands where the count's own element goes: no translation holds it. */
+const COUNT_MARK = "\uE000"
+
+export const hasView = (name: ViewName) => document.getElementById(SECTIONS[name]) !== null
+
+export function showView(name: ViewName): void {
+  const target = byId(SECTIONS[name])
+  const changed = target.hidden
+  for (const id of Object.values(SECTIONS)) document.getElementById(id)?.toggleAttribute("hidden", id !== target.id)
+  document.querySelector("main")?.classList.toggle("library-mode", name === "library")
+  document.body.classList.toggle("editor-mode", name === "project")
+  // These two bring a header of their own.
+  byId("pageHeader").hidden = name === "assets" || name === "project"
+  for (const button of document.querySelectorAll<HTMLElement>(".nav-item[data-view]")) {
+    const isShown = button.classList.toggle("active", button.dataset.view === name)
+    button.ariaCurrent = isShown ? "page" : null
+  }
+  if (name !== "library") page.library?.hide()
+  if (changed) window.scrollTo(0, 0)
+  if (changed && name === "project") byId("statusBox").focus({ preventScroll: true })
+  page.taskDock?.render()
+}
+
+export const channelAllows = (capability: BooleanCapabilityKey) => page.state?.capabilities?.[capability] !== false
+
+export function translatePage(): void {
+  const templates = [...document.querySelectorAll("template")].map(({ content }) => content)
+  for (const root of [document, ...templates]) {
+    i18n.applyTranslations(root)
+    translateCountSentences(root)
+  }
+}
+
+export function applyChannelVisibility(): void {
+  if (!page.state?.capabilities) return
+  const { capabilities, channelUiRules = [] } = page.state
+  if (capabilities.helpEdition && capabilities.helpEdition !== i18n.currentEdition()) {
+    i18n.setChannelEdition(capabilities.helpEdition)
+    translatePage()
+  }
+  for (const { capability, selector, closest } of channelUiRules) {
+    if (capabilities[capability] !== false || capabilities.presentation?.[capability] !== "hide") continue
+    for (const found of document.querySelectorAll<HTMLElement>(selector)) {
+      const block = closest && found.hasAttribute("data-setting") ? found.closest<HTMLElement>(closest) : null
+      ;(block ?? found).hidden = true
+    }
+  }
+  if (channelAllows("pdfImport")) return
+  for (const picker of document.querySelectorAll<HTMLInputElement>('input[type="file"][accept*=".pdf"]')) {
+    picker.accept = ".docx,.md,.txt,.html,.htm"
+  }
+}
+
+export function canOpenErrorCapabilities(error?: { engine?: unknown; capabilityId?: unknown } | null): boolean {
+  const needed = ENGINE_NEEDS.get(error?.engine) ?? CAPABILITY_NEEDS.get(error?.capabilityId)
+  return !needed || channelAllows(needed)
+}
+
+export function setupUiLanguage(): void {
+  const select = byId<HTMLSelectElement>("uiLanguage")
+  const options = [{ code: "system", name: t("common.followSystem") }, ...i18n.localeOptions()]
+  select.replaceChildren(...options.map(({ code, name }) => new Option(name, code)))
+  select.value = i18n.storedUiLanguage()
+  select.addEventListener("change", async () => {
+    select.disabled = true
+    try {
+      await jsonPost("/api/settings", { uiLanguage: select.value })
+      i18n.setUiLanguage(select.value)
+    } catch (error) {
+      select.value = i18n.storedUiLanguage()
+      toast(t("app.uiLanguageSaveFailed", { error: (error as Error).message }))
+    } finally {
+      select.disabled = false
+    }
+  })
+}
+
+export function translateCountSentences(root: ParentNode = document): void {
+  for (const sentence of root.querySelectorAll<HTMLElement>("[data-i18n-count]")) {
+    const counter = sentence.querySelector("[data-library-count]")
+    if (!counter) continue
+    const params = { count: Number(counter.textContent), countText: COUNT_MARK }
+    const [before, after = ""] = t(sentence.getAttribute("data-i18n-count")!, params).split(COUNT_MARK)
+    sentence.replaceChildren(before, counter, after)
+  }
+}
+
+export function formatDuration(value: unknown): string {
+  const whole = Math.max(0, Math.round(Number(value) || 0))
+  if (i18n.currentLocale() !== "zh-CN") return i18n.formatDuration(whole)
+  const seconds = String(whole % 60).padStart(2, "0")
+  return t("common.durationMinutesSeconds", { minutes: Math.floor(whole / 60), seconds })
+}

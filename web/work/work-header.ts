@@ -1,0 +1,117 @@
+// Everything that the work page draws from the open work's record.
+import { byId, element, showText } from "../common/elements.ts"
+import { jsonPost } from "../common/page-api.ts"
+import { toast } from "../common/toast.ts"
+import { type OpenWork, page } from "../page.ts"
+import { renderExportPanel, workFileAddress } from "../progress/export-panel.ts"
+import { exportTaskState } from "../progress/export-task.ts"
+import { refresh } from "../refresh.ts"
+import { t } from "../text/i18n.ts"
+import { deriveWorkStatus, queuedWorkLabel } from "../text/work-status.ts"
+import { authorWarningText, splitWorkWarnings, workWarningMessages } from "../text/work-warnings.ts"
+import { updateCompare } from "./compare.ts"
+import { documentAssetsNote, renderDeliveryQuality } from "./quality-panels.ts"
+import { renderStatusBox } from "./status-box.ts"
+import { claimLiveDeepLink, exportedVideo, launchLive, stopLive } from "./work-player.ts"
+import { exportStale, isOpen, isQueued, isWorking, pictureAvailable, pictureStale, workRoute } from "./work-record.ts"
+import { reviewIfChanged } from "./work-review.ts"
+import { showStaleNote } from "./work-save.ts"
+
+export { exportStale, pictureStale }
+
+export function displayTitle(title: string | undefined): string {
+  return title?.trim() || t("status.shareUntitled")
+}
+
+export function showProjectTitle(job: OpenWork): void {
+  const heading = byId("projectTitle")
+  heading.textContent = heading.title = displayTitle(job.title || job.originalName)
+}
+
+export function renderTitleField(): void {
+  byId("workTitleField").hidden = !page.draft
+  const field = byId<HTMLInputElement>("workTitleInput")
+  const title = page.draft?.title ?? ""
+  if (field.value !== title) field.value = title
+}
+
+export function updateProjectStatus(job: OpenWork, { refreshReview = true } = {}): void {
+  if (!isOpen(job.id)) return
+  const queued = isQueued(job)
+  const task = page.state?.tasks?.find(({ id }) => id === job.id)
+  const stageText = queued && job.status === "queued" && page.state ? queuedWorkLabel(job, page.state) : undefined
+  const status = deriveWorkStatus(job, { notes: page.selectionEditor?.notes, queued, task, stageText })
+  const label = job.previewStopped && !status.working ? t("app.workPlayerStopped") : status.label
+  byId("projectStatus").dataset.state = job.previewStopped && !status.working ? "failed" : status.state
+  byId("projectStatus").title = label
+  showText(byId("projectStage"), label)
+
+  const pictured = renderStage(job)
+  updateCompare(job)
+  renderStatusBox(job, status, pictured)
+  renderExportPanel(job, status.working)
+  renderAdvice(job)
+  renderDeliveryQuality(job)
+  showStaleNote()
+  page.versions?.update(job, { working: status.working })
+  if (!refreshReview) return
+  reviewIfChanged(job)
+  resumeAfterOwnCompile(job)
+}
+
+/** The exported film stands in only where the player has nothing to play. Answers whether the stage has a picture. */
+function renderStage(job: OpenWork): boolean {
+  const playing = page.editorOpening === job.id
+  const video = exportedVideo()
+  const address = !playing && job.hasVideo && job.hasProject === false ? workFileAddress(job, "preview.mp4") : null
+  video.hidden = !address
+  if (address && video.getAttribute("src") !== address) video.src = address
+  if (!address && video.hasAttribute("src")) {
+    video.removeAttribute("src")
+    video.load()
+  }
+  const pictured = playing || Boolean(address)
+  byId("projectView").dataset.picture = String(pictured)
+  return pictured
+}
+
+function renderAdvice(job: OpenWork): void {
+  const warnings = workWarningMessages(job).map(message => element("li", "", message))
+  byId("workWarnings").replaceChildren(...warnings)
+  byId("workWarnings").hidden = !warnings.length
+  showText(byId("documentAssetsNote"), documentAssetsNote(job))
+  const forAuthors = authorWarningText(splitWorkWarnings(job).authorWarnings)
+  showText(byId("authorWarningsText"), forAuthors)
+  byId("authorWarnings").hidden = !forAuthors
+}
+
+/** The page asked for this compile itself, so playback goes on where the user was. */
+function resumeAfterOwnCompile(job: OpenWork): void {
+  const request = page.liveResumeRequest
+  if (request?.jobId !== job.id || isWorking(job) || !pictureAvailable(job) || pictureStale(job)) return
+  page.liveResumeRequest = null
+  const { live } = page
+  const start = { startSeconds: request.at, autoplay: true }
+  if (!live) {
+    void launchLive(job, { ...start, ...claimLiveDeepLink(job.id) })
+    return
+  }
+  live
+    .refresh({ seconds: request.at })
+    .then(result => {
+      if (result !== "reopen" || page.live !== live) return
+      stopLive()
+      return launchLive(job, { ...start, autoplay: !live.paused, preferSound: !live.muted })
+    })
+    .catch(error => toast(error.message))
+}
+
+/** Runs the task again that did not finish: an export stays an export, anything else only makes the picture. */
+export async function restartCurrentJob(): Promise<void> {
+  const job = page.currentJob
+  if (!job) return
+  const { retryExport } = exportTaskState(job, page.state?.tasks)
+  const wantsFilm = retryExport || job.lastTaskKind === "make"
+  await jsonPost(workRoute(job.id, "/retry"), wantsFilm ? {} : { compileOnly: true })
+  await refresh()
+}
