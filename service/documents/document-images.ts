@@ -1,12 +1,13 @@
 // The pictures that a document refers to, kept beside the work's copy of it: its own folder may be gone tomorrow.
 import { mkdir, readFile, stat, writeFile } from "node:fs/promises"
 import path from "node:path"
-import { isPathInside } from "../base/disk/mcp-paths.ts"
+import { isPathBelow } from "../base/disk/mcp-paths.ts"
+import { DOCUMENT_LIMITS } from "./document-lines.ts"
+import { markdownFigureCandidates } from "./figure-candidates.ts"
+import { parseHtml } from "./parse-html.ts"
 
 const IMAGE_EXT = /\.(?:png|jpe?g|webp|svg|gif|bmp)$/i
-const MAX_IMAGES = 24
 const MAX_IMAGE_BYTES = 20 * 1024 * 1024
-const MARKDOWN_IMAGE = /!\[[^\]]*\]\(\s*<?([^\s)<>]+)>?(?:\s+"[^"]*")?\s*\)/g
 
 export interface RelativeImage {
   file: string
@@ -25,17 +26,25 @@ export function relativeImage(source: string, folder: string): RelativeImage | n
   }
   const file = path.resolve(folder, name)
   const relative = path.relative(folder, file)
-  return isPathInside(folder, file) && IMAGE_EXT.test(relative) ? { file, relative } : null
+  return isPathBelow(folder, file) && IMAGE_EXT.test(relative) ? { file, relative } : null
+}
+
+/** The bytes of a picture that a document holds or has beside it. Nothing is ever fetched. */
+export async function localImage(source: string, folder: string): Promise<Buffer | "missing" | "not local"> {
+  const inline = /^data:image\/[\w.+-]+;base64,/i.exec(source)
+  if (inline) return Buffer.from(source.slice(inline[0].length), "base64")
+  const image = relativeImage(source, folder)
+  return image ? ((await readImage(image.file)) ?? "missing") : "not local"
 }
 
 /** Copies a document's own pictures below `target`, under the paths that the document names. Answers these paths. */
 export async function snapshotDocumentImages(document: string, target: string): Promise<string[]> {
   const copied: string[] = []
-  for (const source of await imageSources(document)) {
-    if (copied.length === MAX_IMAGES) break
+  for (const { source } of await references(document)) {
+    if (copied.length === DOCUMENT_LIMITS.figures) break
     const image = relativeImage(source, path.dirname(document))
     if (!image || copied.includes(image.relative)) continue
-    const bytes = await readImage(image.file)
+    const bytes = await readImage(image.file, MAX_IMAGE_BYTES)
     if (!bytes) continue
     const copy = path.join(target, image.relative)
     await mkdir(path.dirname(copy), { recursive: true })
@@ -45,22 +54,18 @@ export async function snapshotDocumentImages(document: string, target: string): 
   return copied
 }
 
-async function imageSources(document: string): Promise<string[]> {
+async function references(document: string): Promise<{ source: string }[]> {
   const extension = path.extname(document).toLowerCase()
-  if (extension === ".md") {
-    return Array.from((await readFile(document, "utf8")).matchAll(MARKDOWN_IMAGE), ([, source]) => source)
-  }
+  if (extension === ".md") return markdownFigureCandidates(await readFile(document, "utf8"))
   if (extension !== ".html" && extension !== ".htm") return []
-  const { load } = await import("cheerio")
-  const page = load(await readFile(document, "utf8"))
-  return Array.from(page("img"), image => page(image).attr("src") ?? "")
+  return Array.from(parseHtml(await readFile(document, "utf8"))("img"), image => ({ source: image.attribs.src ?? "" }))
 }
 
 /** Null for one that is missing or too large. */
-async function readImage(file: string): Promise<Buffer | null> {
+async function readImage(file: string, maxBytes = Infinity): Promise<Buffer | null> {
   try {
     const found = await stat(file)
-    return found.isFile() && found.size <= MAX_IMAGE_BYTES ? await readFile(file) : null
+    return found.isFile() && found.size <= maxBytes ? await readFile(file) : null
   } catch {
     return null
   }

@@ -1,12 +1,13 @@
 // Turns a document that the user brings into plain text.
 import { readFile } from "node:fs/promises"
-import { createRequire } from "node:module"
 import { extname } from "node:path"
 import { failure } from "../base/messages/failure.ts"
+import { getExtractProvider } from "../providers/extract/index.ts"
+import { docxText } from "./docx.ts"
+import { parseHtml } from "./parse-html.ts"
+import { documentTooLong } from "./too-long.ts"
 
 export const supportedExtensions = [".pdf", ".md", ".txt", ".html", ".htm", ".docx"]
-/** Of the others no text can be taken yet. */
-const READABLE = [".md", ".txt"]
 
 const MIN_TEXT = 40
 const MAX_TEXT = 60_000
@@ -21,10 +22,9 @@ export function cleanText(text: string): string {
     .trim()
 }
 
-/** The article of a page, without what surrounds it. The parser is slow to load, and few documents are pages. */
+/** The article of a page, without what surrounds it. */
 export function extractHtml(html: string): string {
-  const { load }: typeof import("cheerio") = createRequire(import.meta.url)("cheerio")
-  const $ = load(html)
+  const $ = parseHtml(html)
   $("script, style, noscript, nav, footer, header, iframe, form, button").remove()
   const root = ["#js_content", "article", "main"].map(name => $(name).first()).find(found => found.length) ?? $("body")
   root.find("br").replaceWith("\n")
@@ -35,10 +35,16 @@ export function extractHtml(html: string): string {
 export async function extractDocumentText(file: string): Promise<string> {
   const extension = extname(file).toLowerCase()
   if (!supportedExtensions.includes(extension)) throw new Error("支持 PDF、Word（docx）、Markdown、TXT 和 HTML 文件")
-  if (!READABLE.includes(extension)) {
-    throw new Error(`还不能读取 ${extension.slice(1).toUpperCase()} 文件，请先把正文另存为 TXT 或 Markdown`)
-  }
-  return cleanText(await readFile(file, "utf8"))
+  return cleanText(await readDocument(file))
+}
+
+/** The text as its reader gives it. What is neither PDF, Word nor a page is taken for plain text. */
+export async function readDocument(file: string): Promise<string> {
+  const extension = extname(file).toLowerCase()
+  if (extension === ".pdf") return getExtractProvider().extractPdf(file)
+  if (extension === ".docx") return docxText(file)
+  const text = await readFile(file, "utf8")
+  return extension === ".html" || extension === ".htm" ? extractHtml(text) : text
 }
 
 /** The text of a document that a film can be made from. It is never cut. */
@@ -50,13 +56,15 @@ export async function extractDocument(file: string): Promise<string> {
       canRepair: false,
     })
   }
-  if (text.length > MAX_TEXT) {
-    throw failure("当前版本每次处理最多 6 万字符，请先选取需要讲解的章节。原文没有被静默截断。", {
-      code: "DOCUMENT_TEXT_TOO_LONG",
-      canRepair: false,
-    })
+  if (isGarbled(text)) {
+    throw failure("正文不是 UTF-8 文字。请确认文件类型，或把它另存为 UTF-8 编码再导入。", { canRepair: false })
   }
+  if (text.length > MAX_TEXT) throw documentTooLong()
   return text
 }
 
-/** Writing the storyboard once more would not help. */
+/** Another encoding, or no text at all under a text's name: a film would be made from nonsense. */
+function isGarbled(text: string): boolean {
+  const sample = text.slice(0, MAX_TEXT)
+  return sample.split("\ufffd").length > sample.length / 5
+}

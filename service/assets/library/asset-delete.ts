@@ -1,3 +1,61 @@
-import { missingFeature } from "../../base/messages/missing-feature.ts"
+// The intent is on record before the file moves: a kill at any step leaves the asset usable, or its deletion to be finished.
+import { run } from "../../base/common.ts"
+import { sha256OfFile } from "../../base/disk/digest.ts"
+import { unlessMissing } from "../../base/disk/unless-missing.ts"
+import { failure } from "../../base/messages/failure.ts"
+import { badInput } from "../asset-rules.ts"
+import { recoverDeletions } from "./deletion-recovery.ts"
+import { type Asset, assetUsages, findAsset, inLibrary, libraryFile, writeIndex } from "./library-index.ts"
+import { loadLibrary } from "./library-load.ts"
+import { readWorkReferences } from "./library-usage.ts"
+import { legacyPath } from "./store-links.ts"
 
-export const deleteLibraryAsset = missingFeature("素材库")
+export { recoverDeletions }
+
+const FINDER_DELETE = [
+  "on run argv",
+  "set f to POSIX file (item 1 of argv)",
+  'tell application "Finder" to delete f',
+  "end run",
+]
+
+export async function systemTrash(file: string): Promise<void> {
+  if (process.platform === "darwin") await run("osascript", [...FINDER_DELETE.flatMap(line => ["-e", line]), file])
+  else if (process.platform === "linux") await run("gio", ["trash", file])
+  else throw new Error("此平台请使用桌面应用移到废纸篓")
+}
+
+type Deletion = { confirmed?: boolean; trash?: (file: string) => Promise<unknown> }
+
+export function deleteLibraryAsset(id: string, { confirmed = false, trash = systemTrash }: Deletion = {}) {
+  return inLibrary(async library => {
+    const index = await loadLibrary(library)
+    const asset = findAsset(index, id)
+    const usage = assetUsages(asset, await readWorkReferences())
+    if (usage.length && confirmed !== true) {
+      throw failure("此素材用于现有作品；删除后原素材链接将失效，作品内已有快照保留", { status: 409, usage })
+    }
+    const file = await unlessMissing(libraryFile(library, asset))
+    await checkCopies(asset)
+    asset.pendingDelete = true
+    await writeIndex(library, index)
+    try {
+      if (file) await trash(file)
+    } catch (error) {
+      delete asset.pendingDelete
+      // Should this fail too, the next load removes the mark.
+      await writeIndex(library, index).catch(() => {})
+      throw error
+    }
+    const warnings = await recoverDeletions(index, library)
+    return { deleted: true, id: asset.id, usage, ...(warnings.length > 0 && { warnings }) }
+  })
+}
+
+async function checkCopies({ legacySources, legacyFallbacks = [], legacyHashes, contentHash }: Asset): Promise<void> {
+  for (const path of legacySources) {
+    const digest = await sha256OfFile(await legacyPath(path))
+    if (digest !== (legacyHashes?.[path] ?? contentHash)) throw badInput("旧素材内容与索引不一致")
+  }
+  for (const path of legacyFallbacks) await legacyPath(path)
+}

@@ -1,3 +1,75 @@
-import { missingFeature } from "../../base/messages/missing-feature.ts"
+// Who reads PDF files, and who could on this machine.
+import { assertCan } from "../../base/channel.ts"
+import { run } from "../../base/common.ts"
+import {
+  extractPdfLayoutWithRadicalFallback,
+  extractWithPdftotext,
+  PDF_LIBRARY_MISSING,
+  type PdfEngines,
+  pdfLibraryFolder,
+} from "./pdf.ts"
 
-export const inspectExtractProviders = missingFeature("PDF 提取检测")
+const ENGINES = ["pdftotext", "pdflayout"] as const
+type Engine = (typeof ENGINES)[number]
+
+export type ExtractProvider = { name: Engine; extractPdf(file: string): Promise<string> }
+
+type Refusal = { code: string; capability: string; reason: string; hint: string; nextActions: unknown[] }
+export type ExtractReport = { current: string; providers: ({ name: Engine; available: boolean } & Partial<Refusal>)[] }
+
+const chosen = (engine?: string) => engine || process.env.PXN_PDF_ENGINE || "pdftotext"
+
+export function getExtractProvider(options: PdfEngines & { engine?: string } = {}): ExtractProvider {
+  assertCan("pdfImport")
+  const name = chosen(options.engine)
+  if (name !== "pdftotext" && name !== "pdflayout") throw new Error(`未知 PDF 提取 Provider：${name}`)
+  return {
+    name,
+    async extractPdf(file) {
+      assertCan("pdfImport")
+      if (name === "pdflayout") return extractPdfLayoutWithRadicalFallback(file, options)
+      return (options.pdftotextExtract ?? extractWithPdftotext)(file)
+    },
+  }
+}
+
+export interface ExtractProbes {
+  hasCommand?: (name: string) => boolean | Promise<boolean>
+  hasPdfLibrary?: () => boolean | Promise<boolean>
+  engine?: string
+}
+
+export async function inspectExtractProviders(probes: ExtractProbes = {}): Promise<ExtractReport> {
+  const { hasCommand = isInstalled, hasPdfLibrary = isLibraryInstalled } = probes
+  const current = chosen(probes.engine)
+  try {
+    assertCan("pdfImport")
+  } catch (error) {
+    const { code, capability, reason, hint, nextActions } = error as Refusal
+    const refusal = { available: false, code, capability, reason, hint, nextActions }
+    return { current, providers: ENGINES.map(name => ({ name, ...refusal })) }
+  }
+  const hasLibrary = await hasPdfLibrary()
+  return {
+    current,
+    providers: [
+      { name: "pdftotext", available: await hasCommand("pdftotext") },
+      { name: "pdflayout", available: hasLibrary, ...(!hasLibrary && { reason: PDF_LIBRARY_MISSING }) },
+    ],
+  }
+}
+
+export function isInstalled(command: string): Promise<boolean> {
+  return run("/usr/bin/which", [command], { timeout: 5000 }).then(
+    () => true,
+    () => false,
+  )
+}
+
+function isLibraryInstalled(): boolean {
+  try {
+    return Boolean(pdfLibraryFolder())
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,115 @@
+// A file comes into the library once: a second import of the same content answers the asset that is there.
+import { copyFile, lstat } from "node:fs/promises"
+import { basename, join } from "node:path"
+import type { PresentedAsset } from "../../../contracts/library-asset.ts"
+import { isRecord } from "../../../contracts/values.ts"
+import { sha256OfFile } from "../../base/disk/digest.ts"
+import { unlessMissing } from "../../base/disk/unless-missing.ts"
+import { newAssetId, writeWhole } from "../asset-files.ts"
+import { importAudioAsset, importVideoAsset } from "../asset-media.ts"
+import { ASSET_LIMITS, badInput, VIDEO_FPS } from "../asset-rules.ts"
+import { importAsset } from "../assets.ts"
+import { sniffMedia } from "../media-kinds.ts"
+import { adopt } from "./asset-adopt.ts"
+import { fontFormat } from "./font-format.ts"
+import { displayName, libraryFolder } from "./library-folder.ts"
+import { type Asset, inLibrary, type LibraryIndex, newFileName, presentAsset, writeIndex } from "./library-index.ts"
+import { loadLibrary } from "./library-load.ts"
+
+const KIND_WORDS = { image: "图片", svg: "图片", video: "视频", audio: "音频", font: "字体" }
+const SOURCE_FIELDS = ["kind", "url", "title", "credit", "license", "description"]
+const OWN_LICENSE = "我自己的"
+
+type Kind = keyof typeof KIND_WORDS
+export type ImportOptions = { folder?: string; name?: string; fps?: number; expect?: Kind }
+type Intake = { library: string; file: string; digest: string; name: string; folder: string; source: Asset["metadata"] }
+type Marks = { tags?: string[]; favorite?: boolean }
+
+export function importLibraryAsset(
+  file: string,
+  metadata: Asset["metadata"] & Marks = {},
+  options: ImportOptions = {},
+): Promise<PresentedAsset> {
+  const { fps = 30, expect } = options
+  return inLibrary(async library => {
+    await checkInput(file, metadata, fps, expect)
+    const folder = await libraryFolder(library, options.folder ?? "", { create: true })
+    const index = await loadLibrary(library)
+    const digest = await sha256OfFile(file)
+    const known = index.assets.find(asset => [asset.sha256, asset.contentHash, asset.inputHash].includes(digest))
+    if (known) {
+      checkKind(known.format === "svg" ? "svg" : known.type, expect)
+      return { ...(await presentAsset(library, known)), duplicate: true }
+    }
+
+    const given = Object.entries(metadata).filter(([field]) => SOURCE_FIELDS.includes(field))
+    const source = { ...Object.fromEntries(given), license: metadata.license || OWN_LICENSE }
+    const intake = { library, file, digest, folder, source, name: displayName(options.name ?? basename(file)) }
+    const font = await fontFormat(file)
+    const kind = font ? "font" : await sniffMedia(file)
+    checkKind(kind, expect)
+    const { asset, duplicate } = await (font ? takeFont(index, intake, font) : takeMedia(index, intake, kind, fps))
+    if (metadata.tags !== undefined) asset.tags = tidyTags(metadata.tags)
+    asset.favorite = metadata.favorite ?? asset.favorite
+    await writeIndex(library, index)
+    return { ...(await presentAsset(library, asset)), duplicate }
+  })
+}
+
+export const tidyTags = (tags: string[]) => [...new Set(tags.map(tag => tag.trim()).filter(Boolean))]
+
+export function checkMarks({ tags = [], favorite = false }: Marks): void {
+  const isTag = (tag: unknown) => typeof tag === "string" && tag.length <= 80
+  if (!Array.isArray(tags) || tags.length > 50 || !tags.every(isTag)) throw badInput("标签格式无效")
+  if (typeof favorite !== "boolean") throw badInput("收藏状态无效")
+}
+
+async function checkInput(file: unknown, metadata: unknown, fps: number, expect?: Kind): Promise<void> {
+  if (!isRecord(metadata)) throw badInput("来源信息格式无效")
+  checkMarks(metadata)
+  if (!VIDEO_FPS.includes(fps)) throw badInput("视频转码帧率仅支持 24、25、30 或 60")
+  if (expect !== undefined && !Object.hasOwn(KIND_WORDS, expect)) throw badInput("素材类型无效")
+  if (typeof file !== "string" || !(await unlessMissing(lstat(file)))?.isFile())
+    throw badInput("请选择本地普通素材文件")
+}
+
+function checkKind(kind: Kind, expect: Kind = kind): void {
+  if (kind !== expect && !(kind === "svg" && expect === "image")) {
+    throw badInput(`这个文件是${KIND_WORDS[kind]}，请用对应的导入入口`)
+  }
+}
+
+async function takeMedia(index: LibraryIndex, intake: Intake, kind: Kind, fps: number) {
+  const { library, file, digest, name, folder, source } = intake
+  const store = kind === "video" ? importVideoAsset : kind === "audio" ? importAudioAsset : importAsset
+  const adoption = await adopt(index, await store(file, source, { fps }), { library, name, folder })
+  adoption.asset.inputHash = digest
+  return adoption
+}
+
+async function takeFont(index: LibraryIndex, { library, file, digest, name, folder, source }: Intake, format: string) {
+  const { size } = await lstat(file)
+  if (size < 12 || size > ASSET_LIMITS.bytes) throw badInput("字体文件无效或超过 20 MB")
+  const named = { id: newAssetId(digest), name, folder }
+  const stored = await newFileName(library, named, `.${format}`, file)
+  await writeWhole(join(library, folder, stored), partial => copyFile(file, partial), { hidden: true })
+  const now = new Date().toISOString()
+  const asset: Asset = {
+    ...named,
+    file: stored,
+    tags: [],
+    favorite: false,
+    type: "font",
+    format,
+    bytes: size,
+    sha256: digest,
+    contentHash: digest,
+    aliases: [named.id],
+    legacySources: [],
+    metadata: { ...source, kind: source.kind ?? "local" },
+    createdAt: now,
+    addedAt: now,
+  }
+  index.assets.push(asset)
+  return { asset, duplicate: false }
+}

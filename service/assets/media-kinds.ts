@@ -1,0 +1,51 @@
+// What a file is, by what it begins with. Its ending says nothing.
+import { open } from "node:fs/promises"
+import { probe } from "../base/common.ts"
+import type { MediaStream } from "../base/processes/run-program.ts"
+import { localPath } from "./asset-files.ts"
+import { type AssetKind, badInput } from "./asset-rules.ts"
+
+export type PictureFormat = "png" | "jpeg" | "webp" | "svg"
+
+const HEAD_BYTES = 4096
+const SVG_START = /^\s*(?:<\?xml(?:(?!\?>).)*\?>\s*)?(?:<!--(?:(?!-->).)*-->\s*)*<svg[\s>]/is
+
+const has = (bytes: Buffer, signature: string, at = 0) =>
+  bytes.toString("latin1", at, at + signature.length) === signature
+const isRiff = (bytes: Buffer, type: string) => has(bytes, "RIFF") && has(bytes, type, 8)
+
+export function pictureFormat(bytes: Buffer): PictureFormat | null {
+  if (has(bytes, "\x89PNG\r\n\x1a\n")) return "png"
+  if (has(bytes, "\xff\xd8\xff")) return "jpeg"
+  if (isRiff(bytes, "WEBP")) return "webp"
+  return SVG_START.test(bytes.toString("utf8", 0, HEAD_BYTES)) ? "svg" : null
+}
+
+/** The cover of a song is a video stream too. */
+export const isMovingPicture = ({ codec_type, disposition }: MediaStream): boolean =>
+  codec_type === "video" && !(disposition as { attached_pic?: number } | undefined)?.attached_pic
+export const isSound = ({ codec_type }: MediaStream): boolean => codec_type === "audio"
+
+export async function sniffMedia(file: string): Promise<AssetKind> {
+  const path = localPath(file, "请选择本地素材文件")
+  const head = await readHead(path)
+  const picture = pictureFormat(head)
+  if (picture) return picture === "svg" ? "svg" : "image"
+  const isSoundFrame = head[0] === 0xff && (head[1] & 0xe0) === 0xe0
+  if (isRiff(head, "WAVE") || has(head, "fLaC") || has(head, "ID3") || isSoundFrame) return "audio"
+  if (isRiff(head, "AVI ")) return "video"
+  if (has(head, "ftyp", 4) || has(head, "\x1a\x45\xdf\xa3") || has(head, "OggS")) {
+    const { streams } = await probe(path)
+    if (streams.some(isMovingPicture)) return "video"
+    if (streams.some(isSound)) return "audio"
+  }
+  throw badInput(
+    "无法识别的素材：支持 PNG/JPEG/WebP/SVG 图片、MP4/MOV/WebM/MKV 视频与 MP3/WAV/M4A/AAC/OGG/FLAC 音频（按文件内容判断）",
+  )
+}
+
+export async function readHead(file: string): Promise<Buffer> {
+  const handle = await open(file)
+  const { buffer, bytesRead } = await handle.read(Buffer.alloc(HEAD_BYTES)).finally(() => handle.close())
+  return buffer.subarray(0, bytesRead)
+}

@@ -1,0 +1,90 @@
+// Ready parameters for the templates that show figures, made from a document's tables and sentences.
+import type { NumberedTable } from "./document-elements.ts"
+import { clipText } from "./document-lines.ts"
+import type { DocumentNumber } from "./document-numbers.ts"
+import { parseCellNumber } from "./document-tables.ts"
+
+type Metric = { label: string; value: number; unit: string; compareTo?: number; comparisonLabel?: string }
+type Series = { name: string; values: number[] }
+type Chart = { heading: string; kind: "line" | "bar"; unit: string; labels: string[]; series: Series[] }
+
+/** `source` is the id of a table or of a group of numbers. */
+export type ComponentSuggestion =
+  | { source: string; module: "metrics-cards"; props: { heading: string; metrics: Metric[] } }
+  | { source: string; module: "chart-motion"; note: string; props: Chart }
+
+type Column = { header: string; cells: { value: number; unit: string }[] }
+
+const MAX_SUGGESTIONS = 12
+const MAX_METRICS = 4
+
+export const numberGroupId = (group: number) => `num-${group + 1}`
+
+export function suggestComponentParams(
+  tables: readonly NumberedTable[],
+  numbers: readonly DocumentNumber[],
+  { chartTemplate = false }: { chartTemplate?: boolean } = {},
+): ComponentSuggestion[] {
+  const suggestions = tables.flatMap(table => {
+    const columns = numericColumns(table)
+    if (!columns.length) return []
+    return chartTemplate ? [tableCards(table, columns), tableChart(table, columns)] : [tableCards(table, columns)]
+  })
+  for (const group of new Set(numbers.map(number => number.group))) {
+    const members = numbers.filter(number => number.group === group)
+    if (members.length >= 2 && suggestions.length < MAX_SUGGESTIONS) suggestions.push(sentenceCards(members))
+  }
+  return suggestions
+}
+
+/** The first column holds the labels. A cell without a unit has the one that its header gives in parentheses. */
+function numericColumns({ header, rows }: NumberedTable): Column[] {
+  if (rows.length < 2) return []
+  return header.flatMap((name, index) => {
+    const cells = rows.map(row => parseCellNumber(row[index]))
+    if (index === 0 || !cells.every(cell => cell !== null)) return []
+    const shared = /[(（]([^)）]{1,8})[)）]/.exec(name)?.[1] ?? ""
+    return [{ header: name, cells: cells.map(({ value, unit }) => ({ value, unit: unit || shared })) }]
+  })
+}
+
+function tableCards({ id, caption, rows }: NumberedTable, [first, second]: Column[]): ComponentSuggestion {
+  const metrics = rows.slice(0, MAX_METRICS).map(([label], row) => {
+    const { value, unit } = first.cells[row]
+    const other = second?.cells[row]
+    const comparison = other?.unit === unit && { compareTo: other.value, comparisonLabel: clipText(second.header, 10) }
+    return { label: clipText(label, 20), value, unit: clipText(unit, 12), ...comparison }
+  })
+  return { source: id, module: "metrics-cards", props: { heading: clipText(caption || first.header, 24), metrics } }
+}
+
+function tableChart({ id, caption, rows }: NumberedTable, columns: Column[]): ComponentSuggestion {
+  const props: Chart = {
+    heading: clipText(caption, 24),
+    kind: rows.length > 5 ? "line" : "bar",
+    unit: clipText(columns[0].cells[0].unit, 12),
+    labels: rows.map(([label]) => clipText(label, 12)),
+    series: columns
+      .slice(0, 3)
+      .map(({ header, cells }) => ({ name: clipText(header, 12), values: cells.map(({ value }) => value) })),
+  }
+  return { source: id, module: "chart-motion", note: "字段名以 chart-motion 模板注释为准", props }
+}
+
+function sentenceCards(numbers: DocumentNumber[]): ComponentSuggestion {
+  const metrics = numbers
+    .slice(0, MAX_METRICS)
+    .map(({ context, raw, value, unit }) => ({ label: numberLabel(context, raw), value, unit: clipText(unit, 12) }))
+  const [{ group, context }] = numbers
+  return { source: numberGroupId(group), module: "metrics-cards", props: { heading: clipText(context, 24), metrics } }
+}
+
+/** What the clause calls the number: "营收" of "其中营收达到12亿元". */
+export function numberLabel(context: string, raw: string): string {
+  const before = context.slice(0, Math.max(0, context.indexOf(raw)))
+  const subject = before
+    .replace(/^.*[，,。；;：:、（(]/s, "")
+    .replace(/^(?:其中|同比|环比|约|共|达到|达|为|是|有)+/, "")
+    .replace(/(?:达到|达|约为|约|为|是|有|增长|下降|提升|降低)$/, "")
+  return clipText(subject, 10) || clipText(context.replace(raw, ""), 10) || "数值"
+}

@@ -1,0 +1,43 @@
+import assert from "node:assert/strict"
+import { join } from "node:path"
+import { test } from "node:test"
+import { appDir } from "../../base/disk/paths.ts"
+import { getExtractProvider, inspectExtractProviders } from "./index.ts"
+import { extractWithPdfLayout, layoutPdfPage } from "./pdf.ts"
+
+const REPORT = join(appDir(), "service", "documents", "fixtures", "report.pdf")
+const item = (str: string, x: number, y: number, height = 10) => ({
+  str,
+  transform: [height, 0, 0, height, x, y],
+  width: str.length * 5,
+  height,
+})
+
+test("placed texts become lines and paragraphs", () => {
+  for (const [items, text] of [
+    [[item("c", 21, 0), item("a", 0, 0), item("b", 10, 0), item(" d", 50, 0)], "ab c d"],
+    [[item(" ", 0, 50), item("a", 0, 0), item(" ", 5, 0), item(" ", 10, 0), item("b", 40, 0)], "a b"],
+    [[item("a", 0, 100), item("b", 5, 96), item("c", 10, 94), item("d", 0, 93, 4)], "abc\nd"],
+    [[item("a", 0, 100), item("b", 0, 80), item("c", 0, 59), { str: "d" }], "a\nb\n\nc"],
+  ] as const) {
+    assert.equal(layoutPdfPage(items), text)
+  }
+})
+
+test("text with radicals in the place of characters is read again by the other engine", async t => {
+  if (!(await inspectExtractProviders()).providers[1].available) return t.skip("the optional library is missing")
+  assert.match(await extractWithPdfLayout(REPORT), /^The basin covers 22 km of coast/m)
+  const messages: string[] = []
+  const provider = getExtractProvider({ engine: "pdflayout", onFallback: message => messages.push(message) })
+  assert.match(await provider.extractPdf(REPORT), /图 1 一日之内的潮位/)
+  assert.equal(messages.length, 1)
+})
+
+test("a missing program or an unknown engine is named", async t => {
+  assert.throws(() => getExtractProvider({ engine: "ocr" }), { message: "未知 PDF 提取 Provider：ocr" })
+  const { PATH } = process.env
+  t.after(() => Object.assign(process.env, { PATH }))
+  process.env.PATH = "/nowhere"
+  await assert.rejects(getExtractProvider().extractPdf(REPORT), { code: "PDF_TOOL_MISSING" })
+  assert.deepEqual((await inspectExtractProviders()).providers[0], { name: "pdftotext", available: false })
+})
