@@ -1,7 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import { clipWindow, silentSceneFrames } from "./scene-timing.ts"
-import { makeTimedScenes } from "./timed-scenes.ts"
 
 const scene = (fields: object): any => ({ id: "s", title: "", bullets: [], nodes: [], sentences: [], ...fields })
 
@@ -20,14 +19,6 @@ test("a scene without a voice lasts as long as its words take to read, or as it 
   assert.throws(() => silentSceneFrames(scene({ durationMode: "fixed" }), settings), {
     message: "场景 s 的固定时长无效",
   })
-})
-
-test("with narration on, only scenes without a word can be timed", async () => {
-  const settings = { fps: 30, narration: true }
-  const [timed] = await makeTimedScenes({ scenes: [scene({})] }, settings, "job")
-  assert.equal(timed.durationInFrames, 35)
-  const spoken = scene({ sentences: [{ id: "s-1", text: "潮" }] })
-  await assert.rejects(makeTimedScenes({ scenes: [spoken] }, settings, "job"), /旁白/)
 })
 
 test("a clip shows a part of its video within limits", () => {

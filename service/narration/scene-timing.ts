@@ -1,6 +1,11 @@
 // How long a scene lasts apart from what is said in it.
+import { mkdir, writeFile } from "node:fs/promises"
+import { join } from "node:path"
 import type { ClipMediaAsset } from "../../contracts/project.ts"
+import { throughPending } from "../base/disk/pending.ts"
 import type { RenderBoard, RenderSettings } from "../scenes/board/registry.ts"
+import { SAMPLE_RATE } from "./audio.ts"
+import { speechSamples, wavHeader } from "./wav.ts"
 
 type Scene = RenderBoard["scenes"][number]
 type ClipReference = { assetId?: string; startSeconds?: number; endSeconds?: number; maxSeconds?: number }
@@ -22,6 +27,18 @@ const READING_START = 1.2
 /** The silence between two sentences of a scene. */
 export const sentenceGapSeconds = ({ sentenceGapSeconds }: { sentenceGapSeconds?: number }): number =>
   sentenceGapSeconds ?? DEFAULT_GAP
+
+/** A silence of whole samples; `seconds` is its exact length. */
+export async function pauseWav(folder: string, seconds: number): Promise<{ file: string; seconds: number }> {
+  const samples = Math.round(seconds * SAMPLE_RATE)
+  const file = join(folder, `pause-${samples}.wav`)
+  if (!(await speechSamples(file))) {
+    await mkdir(folder, { recursive: true })
+    const silence = [wavHeader({ samples }), Buffer.alloc(samples * 2)]
+    await throughPending(file, `${file}.${process.pid}.tmp`, pending => writeFile(pending, silence))
+  }
+  return { file, seconds: samples / SAMPLE_RATE }
+}
 
 export const holdOf = ({ sceneHolds = {} }: Holds, id: string): number =>
   Object.hasOwn(sceneHolds, id) ? sceneHolds[id] : 0

@@ -1,5 +1,16 @@
+import { readFileSync } from "node:fs"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { FilmReport } from "../../contracts/job-reports.ts"
+import { configFile } from "../base/disk/paths.ts"
+import { inspectSpeechService } from "../providers/speech/openai-speech.ts"
+import type { SpeechSettings } from "../providers/speech/types.ts"
+
+/** How to choose among the voices, for those who write storyboards. */
+export const VOICE_GUIDANCE: string = JSON.parse(readFileSync(configFile("authoring-copy.json"), "utf8")).voiceGuidance
+
+/** Says nothing of the address, the model or the key. */
+export const speechServiceStatus = (settings: SpeechSettings, env?: NodeJS.ProcessEnv) =>
+  inspectSpeechService(settings, env).isReady ? "configured-untried" : "not-configured"
 
 export const SYSTEM_VOICE_WARNING = {
   code: "SYSTEM_VOICE_PREVIEW_ONLY",

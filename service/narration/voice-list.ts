@@ -1,6 +1,7 @@
 // Voices as the pickers of the pages show them.
 
 import { run } from "../base/common.ts"
+import { LINUX_SPEECH_PROGRAM, parseLinuxVoices } from "../providers/speech/linux-voice.ts"
 import type { VoiceCatalogEntry } from "../providers/speech/sentence-voice.ts"
 
 export interface VoiceRecord {
@@ -39,12 +40,19 @@ export function decorateCatalogVoice(voice: VoiceCatalogEntry, engine: string): 
 export function parseSystemVoices(listing: string): VoiceRecord[] {
   return listing.split("\n").flatMap(line => {
     const [, name, locale] = /^(.+?)\s+([a-z]{2,3}(?:[_-][a-z0-9]{2,8})+)\s+#/i.exec(line) ?? []
-    return name ? [{ name, label: `${name}（系统）`, engine: "system", ...describeLocale(locale) }] : []
+    return name ? systemVoice({ name, locale }) : []
   })
 }
 
 export async function listSystemVoices({ platform = process.platform, execute = run } = {}): Promise<VoiceRecord[]> {
-  if (platform !== "darwin") return []
-  const listing = await execute("say", ["-v", "?"]).catch(() => ({ stdout: "" }))
-  return parseSystemVoices(listing.stdout)
+  const listing = async (program: string, args: string[]) =>
+    (await execute(program, args).catch(() => ({ stdout: "" }))).stdout
+  if (platform === "darwin") return parseSystemVoices(await listing("say", ["-v", "?"]))
+  return platform === "linux"
+    ? parseLinuxVoices(await listing(LINUX_SPEECH_PROGRAM, ["--voices"])).map(systemVoice)
+    : []
+}
+
+function systemVoice({ name, label = name, locale }: { name: string; label?: string; locale: string }): VoiceRecord {
+  return { name, label: `${label}（系统）`, engine: "system", ...describeLocale(locale) }
 }

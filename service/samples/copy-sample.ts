@@ -1,3 +1,123 @@
-import { missingFeature } from "../base/messages/missing-feature.ts"
+// A sample or a template's example becomes an ordinary work of the user's.
+import { OWN_TEXT_RATIOS } from "../../contracts/samples.ts"
+import type { Storyboard } from "../../contracts/storyboard.ts"
+import { codeOf, failure } from "../base/messages/failure.ts"
+import { LIVE_PALETTES, liveExportPatch } from "../live/live-export.ts"
+import type { SeedOptions } from "../narration/seeds/narration-seed.ts"
+import { jobService } from "../tasks/job-service.ts"
+import { type SubmissionResult, submitIdempotent } from "../tasks/submissions.ts"
+import { getJob, listJobs, patchJob } from "../workspace/jobs/job-store.ts"
+import { normalizeSettingsPatch } from "../workspace/settings/mcp-settings.ts"
+import { seedOwnText } from "./own-text.ts"
+import { createSampleJob, type Enqueue, queueCompile, type Settings } from "./sample-job.ts"
+import { chosenLanguage, type LibraryRef, libraryRef, titleIn } from "./sample-version.ts"
 
-export const copySampleProject = missingFeature("样片副本")
+export { OWN_STOP, ownTextCard, seedOwnText } from "./own-text.ts"
+
+/** Clicks within this time mean one copy. */
+const REPEAT_MS = 5000
+
+export type CopyRequest = {
+  requestId?: string
+  palette?: string
+  text?: string
+  language?: string
+  aspectRatio?: string
+}
+type Steps = {
+  enqueue?: Enqueue
+  submit?: typeof submitIdempotent
+  seedOptions?: SeedOptions
+  resolve?: typeof libraryRef
+}
+type Copy = Omit<CopyRequest, "requestId"> & { item: LibraryRef; language: string }
+
+const recentCopies = new Map<string, { at: number; promise: Promise<SubmissionResult> }>()
+
+export async function copySampleProject(ref: unknown, body: CopyRequest = {}, steps: Steps = {}) {
+  const { enqueue = jobService.enqueue, submit = submitIdempotent, resolve = libraryRef } = steps
+  const item = await resolve(ref)
+  checkRequest(body)
+  const { requestId, palette, aspectRatio = "" } = body
+  const language = chosenLanguage(item, body.language)
+  const text = body.text?.trim()
+  const create = () => makeCopy({ ...body, item, language, text }, steps.seedOptions)
+
+  const look = `${language === item.entry.language ? item.no : `${item.no}-${language}`}:${palette ?? "original"}`
+  const { jobId, created } = await (requestId === undefined
+    ? onceInAWhile(text ? `${look}:${aspectRatio}:${text}` : look, create)
+    : submit({ requestId: `sample-copy:${look}:${requestId}`, create }))
+  if (created) await queueCompile(enqueue, jobId, "user")
+  const { title, status } = await getJob(jobId)
+  return { jobId, no: item.no, language, title, status, created }
+}
+
+function checkRequest({ language = "", requestId, palette, text, aspectRatio }: CopyRequest): void {
+  const refuse = (message: string) => failure(message, { status: 400 })
+  const isText = (value: unknown) => typeof value === "string" && value.trim() !== ""
+  if (typeof language !== "string") throw refuse("language 需要是语言代码")
+  if (requestId !== undefined && !(isText(requestId) && requestId.length <= 160))
+    throw refuse("requestId 需要 1～160 字符")
+  if (palette !== undefined && !LIVE_PALETTES.some(({ id }) => id === palette)) {
+    throw refuse("palette 需要是即时播放里的配色编号")
+  }
+  if (text !== undefined && !(isText(text) && [...text.trim()].length <= 200))
+    throw refuse("要放进样片的文字需要 1～200 字")
+  if (aspectRatio !== undefined && !(text && OWN_TEXT_RATIOS.some(ratio => ratio === aspectRatio))) {
+    throw refuse("aspectRatio 只和 text 一起用，取 16:9、9:16 或 1:1")
+  }
+}
+
+async function onceInAWhile(key: string, create: () => Promise<string>): Promise<SubmissionResult> {
+  for (const [other, { at }] of recentCopies) if (Date.now() - at >= REPEAT_MS) recentCopies.delete(other)
+  const recent = recentCopies.get(key)
+  if (recent) return { ...(await recent.promise), created: false }
+  const promise = create().then(jobId => ({ jobId, created: true }))
+  recentCopies.set(key, { at: Date.now(), promise })
+  return promise.catch(error => {
+    if (recentCopies.get(key)?.promise === promise) recentCopies.delete(key)
+    throw error
+  })
+}
+
+async function makeCopy(copy: Copy, seedOptions?: SeedOptions): Promise<string> {
+  const { item, language, text } = copy
+  let title = ""
+  const adjust = async (board: Storyboard, settings: Settings) => {
+    await makeOwn(board, settings, copy)
+    title = board.title
+  }
+  const { id } = await createSampleJob(item, adjust, seedOptions, text, { language }).catch(error => {
+    throw codeOf(error) === "ENOENT" ? failure("这支样片的文件不在本机", { status: 404, cause: error }) : error
+  })
+  const version = language !== item.entry.language && { language }
+  const fromSample = { no: item.no, title: item.entry.title, ...version, ...(text && { ownText: true }) }
+  await patchJob(id, { title, origin: "user", fromSample })
+  return id
+}
+
+async function makeOwn(board: Storyboard, settings: Settings, copy: Copy): Promise<void> {
+  const { text, aspectRatio, palette } = copy
+  if (text) seedOwnText(board, text)
+  if (aspectRatio) Object.assign(settings, normalizeSettingsPatch(settings, { aspectPreset: aspectRatio }))
+  board.title = await unusedTitle(text ? board.title : copyTitle(board, copy))
+  // When narration is turned on later, it is the user's own voice.
+  if (!settings.narration) for (const key of ["tts", "voice"] as const) delete settings[key]
+  if (!palette) return
+  const { board: recoloured, settingsPatch } = liveExportPatch(board, settings, { palette })
+  Object.assign(settings, settingsPatch)
+  board.scenes = recoloured.scenes
+  if (!recoloured.palette) delete board.palette
+}
+
+function copyTitle(board: Storyboard, { item, language }: Copy): string {
+  if (language === "en") return `${item.kind === "template" ? board.title : titleIn(item, language)} (copy)`
+  return `${titleIn(item, language)}${item.kind === "template" ? "示例" : ""} 的副本`
+}
+
+async function unusedTitle(base: string): Promise<string> {
+  const taken = new Set((await listJobs()).map(({ title }) => title))
+  let title = base
+  for (let number = 2; taken.has(title); number++) title = `${base} ${number}`
+  return title
+}

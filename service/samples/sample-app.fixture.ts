@@ -8,7 +8,10 @@ import { appDir } from "../base/disk/paths.ts"
 
 type Modules = typeof import("../scenes/catalog/catalog.ts") &
   typeof import("./sample-catalog.ts") &
-  typeof import("./forks/scene-templates.ts")
+  typeof import("./forks/scene-templates.ts") &
+  typeof import("./sample-live.ts") &
+  typeof import("./copy-sample.ts") &
+  typeof import("./source-view.ts")
 
 export type SampleApp = {
   app: string
@@ -55,6 +58,7 @@ const entry = (no: string, fields: object) => ({
   category: "生活通知",
   tags: ["模板样片"],
   templates: ["T01"],
+  modules: ["title-statement"],
   license: { verified: true, content: "MIT" },
   video: { local: "tea/film.mp4" },
   ...fields,
@@ -79,8 +83,9 @@ export async function openSampleApp(): Promise<SampleApp> {
 
   await mkdir(workspace)
   await mkdir(join(app, "templates"), { recursive: true })
-  for (const name of ["config", "node_modules", "packages", "service"])
+  for (const name of ["config", "node_modules", "packages", "scripts", "service"])
     await symlink(join(appDir(), name), join(app, name))
+  await symlink(join(appDir(), "public"), join(app, "public"))
   await cp(join(appDir(), "templates", "scenes"), join(app, "templates", "scenes"), { recursive: true })
   await write("templates/samples/index.json", { version: 1, videoRoot: "samples-media", samples })
   await write("templates/samples/columns.json", { version: 1, columns: [{ key: "tea" }] })
@@ -100,7 +105,14 @@ export async function openSampleApp(): Promise<SampleApp> {
 
   // Built as an installation is, so that the modules find their application folder above them.
   const { buildNode } = await import(pathToFileURL(join(appDir(), "tools", "esbuild.mjs")).href)
-  const modules = ["scenes/catalog/catalog", "samples/sample-catalog", "samples/forks/scene-templates"]
+  const modules = [
+    "scenes/catalog/catalog",
+    "samples/sample-catalog",
+    "samples/forks/scene-templates",
+    "samples/sample-live",
+    "samples/copy-sample",
+    "samples/source-view",
+  ]
   await buildNode(
     modules.map(name => `service/${name}.ts`),
     join(app, "dist"),

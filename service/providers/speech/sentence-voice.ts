@@ -35,13 +35,13 @@ type VoiceRequest = {
   language: SentenceLanguage["language"]
   primaryLanguage?: PrimaryLanguage
   engine: string
-  settings: Pick<VideoSettings, "voice" | "tts">
+  settings: Partial<Pick<VideoSettings, "voice" | "tts">>
   voices?: readonly VoiceCatalogEntry[]
 }
 
-const catalog: VoiceCatalog = JSON.parse(readFileSync(configFile("voices.json"), "utf8"))
+export const voiceCatalog: VoiceCatalog = JSON.parse(readFileSync(configFile("voices.json"), "utf8"))
 
-const SYSTEM_VOICES = { zh: "Tingting", en: "Samantha" }
+export const SYSTEM_VOICES = { zh: "Tingting", en: "Samantha" }
 
 /** Chinese or English, whichever has more letters; other Latin languages count as English. */
 export function detectSentenceLanguage(text: string): SentenceLanguage {
@@ -57,7 +57,7 @@ export function pickVoiceForSentence({
   primaryLanguage = language === "en" ? "en" : "zh",
   engine,
   settings,
-  voices = catalog.voices,
+  voices = voiceCatalog.voices,
 }: VoiceRequest): VoiceRoute {
   const { voice, tts } = settings
   const isService = engine === "openai-speech"
@@ -84,4 +84,4 @@ export function pickVoiceForSentence({
   }
 }
 
-const isNeural = (id: string) => (entry: VoiceCatalogEntry) => entry.id === id && entry.engine !== "system"
+export const isNeural = (id: string) => (entry: VoiceCatalogEntry) => entry.id === id && entry.engine !== "system"

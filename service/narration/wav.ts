@@ -1,0 +1,22 @@
+// The one form of all narration files: 48 kHz, mono, 16 bits.
+import { isWhole, wavHeader, wavLayout } from "../base/disk/wav.ts"
+import { codeOf } from "../base/messages/failure.ts"
+import { SAMPLE_RATE } from "./audio.ts"
+
+export { wavHeader }
+
+/** The samples of one channel. */
+export async function wavSamples(file: string): Promise<number> {
+  const layout = await wavLayout(file)
+  if (!layout?.isPcm16 || !layout.channels || !isWhole(layout)) throw new Error("不是完整的 16 位 WAV 文件")
+  return Math.floor(layout.dataBytes / (2 * layout.channels))
+}
+
+/** 0 for a file that is missing, empty, cut short or of another form. */
+export async function speechSamples(file: string): Promise<number> {
+  const layout = await wavLayout(file).catch(error => {
+    if (codeOf(error) !== "ENOENT") throw error
+  })
+  const isSpeech = layout?.isPcm16 && layout.channels === 1 && layout.rate === SAMPLE_RATE && isWhole(layout)
+  return isSpeech ? Math.floor(layout.dataBytes / 2) : 0
+}

@@ -1,0 +1,116 @@
+// A program of the user's choice speaks.
+import { type ChildProcess, spawn } from "node:child_process"
+import { rm } from "node:fs/promises"
+import { assertCan } from "../../base/channel.ts"
+import { messageOf } from "../../base/common.ts"
+import { isFile } from "../../base/disk/is-file.ts"
+import { appDir } from "../../base/disk/paths.ts"
+import { signalGroup } from "../../base/processes/process-group.ts"
+import { registerTaskChild } from "../../base/processes/task-registry.ts"
+import { decodeTtsAudio, NO_AUDIO, NORMAL_RATE, oneByOne, redactTtsError } from "./tts-audio.ts"
+import type { SpeechSettings, TtsIdentity, TtsItem, TtsProvider } from "./types.ts"
+
+const SHOWN_CHARACTERS = 500
+/** More than is shown, so that a key at the cut is still recognised. */
+const KEPT_CHARACTERS = 8000
+/** For the last words of a program whose descendants keep its pipe open. */
+const PIPE_GRACE_MS = 250
+
+const holds = (command: string[], placeholder: string) => command.some(part => part.includes(placeholder))
+
+export function customCommandCacheIdentity({ tts, voice }: SpeechSettings): TtsIdentity {
+  const { command = [], input } = tts?.customCommand ?? {}
+  return {
+    name: "custom-command",
+    key: ["custom-command", command, input, voice],
+    applyRate: !holds(command, "{rate}"),
+  }
+}
+
+export function createCustomCommandProvider(settings: SpeechSettings): TtsProvider {
+  assertCan("customCommandTts")
+
+  async function synthesizeOne({ text, output, voice = settings.voice ?? "" }: TtsItem): Promise<void> {
+    assertCan("customCommandTts")
+    const out = `${output}.command.wav`
+    try {
+      await rm(out, { force: true })
+      await speak(settings, { text, out, voice, rate: String(settings.speechRate ?? NORMAL_RATE) })
+      if (!(await isFile(out))) throw new Error("命令未生成输出音频文件")
+      await decodeTtsAudio(out, output).catch(() => Promise.reject(new Error(NO_AUDIO)))
+    } catch (error) {
+      await rm(output, { force: true })
+      throw new Error(redactTtsError(`custom-command 句子「${text}」：${messageOf(error) || "命令失败"}`, settings))
+    } finally {
+      await rm(out, { force: true, recursive: true })
+    }
+  }
+
+  const inOrder = oneByOne(synthesizeOne)
+  async function synthesizeBatch(manifest: string): Promise<void> {
+    assertCan("customCommandTts")
+    await inOrder(manifest)
+  }
+  return { ...customCommandCacheIdentity(settings), synthesizeOne, synthesizeBatch }
+}
+
+type Values = Record<"text" | "out" | "voice" | "rate", string>
+
+async function speak(settings: SpeechSettings, values: Values): Promise<void> {
+  const { command = [], input, timeoutMs = 0 } = settings.tts?.customCommand ?? {}
+  if (!holds(command, "{out}") || (input !== "stdin" && input !== "arg") || !(timeoutMs > 0)) {
+    throw new Error("命令配置不完整")
+  }
+  if (input === "arg" && !holds(command, "{text}")) throw new Error("arg 输入需要 {text} 占位")
+  const parts = command.map(part => filled(part, values))
+  const { status, stderr } = await runInGroup(parts, input === "stdin" ? values.text : "", timeoutMs)
+  if (status !== 0)
+    throw new Error(`命令退出 ${status}：${redactTtsError(stderr, settings).slice(0, SHOWN_CHARACTERS)}`)
+}
+
+/** In one pass, as a sentence may itself say "{out}". One that begins with a dash must not become an option. */
+function filled(part: string, values: Values): string {
+  const text = part.replace(/\{(text|out|voice|rate)\}/g, (_, name: keyof Values) => values[name])
+  return /^\{(text|voice)\}/.test(part) && text.startsWith("-") ? ` ${text}` : text
+}
+
+/** The command may be a wrapper: at the time limit, all that it has started ends with it. */
+function runInGroup([program, ...args]: string[], input: string, timeoutMs: number) {
+  return new Promise<{ status: number | null; stderr: string }>((resolve, reject) => {
+    const detached = process.platform !== "win32"
+    let child: ChildProcess
+    try {
+      child = spawn(program, args, { cwd: appDir(), detached, stdio: ["pipe", "ignore", "pipe"] })
+    } catch {
+      return reject(new Error("命令不可执行"))
+    }
+    registerTaskChild(child, detached, program)
+    const closePipes = () => {
+      child.stdin?.destroy()
+      child.stderr?.destroy()
+    }
+    let timer = setTimeout(() => {
+      reject(new Error(`命令超时（${timeoutMs}ms）`))
+      signalGroup(child, "SIGKILL")
+      closePipes()
+    }, timeoutMs)
+
+    let stderr = ""
+    child.stderr?.setEncoding("utf8").on("data", (text: string) => {
+      stderr = (stderr + text).slice(0, KEPT_CHARACTERS)
+    })
+    child.on("error", () => {
+      clearTimeout(timer)
+      reject(new Error("命令不可执行"))
+    })
+    child.on("exit", () => {
+      clearTimeout(timer)
+      timer = setTimeout(closePipes, PIPE_GRACE_MS)
+    })
+    child.on("close", status => {
+      clearTimeout(timer)
+      resolve({ status, stderr })
+    })
+    child.stdin?.on("error", () => {}).end(input) // the command may end without reading
+  })
+}

@@ -1,0 +1,70 @@
+// Linux has no voice of its own. espeak-ng speaks in its place, and flite, which is far clearer, speaks English.
+import { commandAvailable } from "../../base/processes/find-command.ts"
+import { detectSentenceLanguage, isNeural, SYSTEM_VOICES, voiceCatalog } from "./sentence-voice.ts"
+import { NORMAL_RATE } from "./tts-audio.ts"
+
+export const LINUX_SPEECH_PROGRAM = "espeak-ng"
+
+/** Plain "cmn" reads the tones as English numbers. */
+const CHINESE = "cmn-latn-pinyin"
+
+type Speaker = { program: "flite" | "espeak-ng"; voice: string }
+export type Passage = Speaker & { text: string }
+
+const espeak = (voice: string): Speaker => ({ program: "espeak-ng", voice })
+const english = (): Speaker => (commandAvailable("flite") ? { program: "flite", voice: "rms" } : espeak("en-us"))
+
+/** The two voices of the automatic choice, none at all, and the default of works that was meant for another engine. */
+const followsLanguage = (voice: string) =>
+  ["", "auto", SYSTEM_VOICES.zh, SYSTEM_VOICES.en].includes(voice) || voiceCatalog.voices.some(isNeural(voice))
+
+/** For the cache key: a sentence is voiced anew once flite has been installed. */
+export const linuxSpeakers = (voice: string): Speaker[] =>
+  followsLanguage(voice) ? [espeak(CHINESE), english()] : [espeak(voice)]
+
+/** Neither program can say the other's language, so a mixed sentence changes its speaker where its script changes. */
+export function linuxPassages(text: string, voice: string): Passage[] {
+  if (!followsLanguage(voice)) return [{ ...espeak(voice), text }]
+  const runs = text.match(/\P{L}*(?:\p{Script=Latin}[\p{Script=Latin}\P{L}]*|\P{Script=Latin}+)/gu) ?? [text]
+  return runs.map(run => {
+    const isEnglish = /\p{L}/u.test(run) ? detectSentenceLanguage(run).language === "en" : voice === SYSTEM_VOICES.en
+    return { ...(isEnglish ? english() : espeak(CHINESE)), text: run }
+  })
+}
+
+/** The text goes in through standard input, so that none of it can be taken for an option. */
+export function linuxCommand({ program, voice, text }: Passage, rate: number, output: string) {
+  if (program === "espeak-ng") {
+    return { args: ["--stdin", "-b", "1", "-v", voice, "-s", String(rate), "-w", output], input: text }
+  }
+  const pace = `duration_stretch=${NORMAL_RATE / rate}`
+  return { args: ["-voice", voice, "--setf", pace, "-f", "-", "-o", output], input: inAscii(text) }
+}
+
+/** flite spells out the bytes of everything else. */
+const inAscii = (text: string) =>
+  text
+    .normalize("NFKD")
+    .replace(/\p{M}/gu, "")
+    .replace(/[‘’]/g, "'")
+    .replace(/\s*[—–、。]+\s*/g, ", ")
+    .replace(/[^ -~]/gu, " ")
+
+/** A line of `espeak-ng --voices` reads " 5  en-gb   --/M   English_(Great_Britain)   gmw/en". */
+export function parseLinuxVoices(listing: string): { name: string; label: string; locale: string }[] {
+  const own = listing.split("\n").flatMap(line => {
+    const [, name, label] = /^\s*\d+\s+(\S+)\s+\S+\s+(\S+)/.exec(line) ?? []
+    return name ? [{ name, label: label.replaceAll("_", " ").trim(), locale: localeOf(name) }] : []
+  })
+  if (!own.length) return []
+  const automatic = [
+    { name: SYSTEM_VOICES.zh, label: SYSTEM_VOICES.zh, locale: "zh_CN" },
+    { name: SYSTEM_VOICES.en, label: SYSTEM_VOICES.en, locale: "en_US" },
+  ]
+  return [...automatic, ...new Map(own.map(voice => [voice.name, voice])).values()]
+}
+
+function localeOf(name: string): string {
+  const [language, region = ""] = name.split("-")
+  return region.length === 2 ? `${language}_${region.toUpperCase()}` : language
+}

@@ -1,0 +1,105 @@
+// Which engine speaks a work, on this edition and this machine.
+import { totalmem } from "node:os"
+import { assertCan, can } from "../../base/channel.ts"
+import { isInstalledSync } from "../../models/store.ts"
+import { mlxVoiceReady } from "../../models/voice-environment.ts"
+import { createCustomCommandProvider } from "./custom-command.ts"
+import { createMlxQwenProvider } from "./mlx-qwen.ts"
+import { createOpenaiSpeechProvider } from "./openai-speech.ts"
+import { isNeural, type VoiceCatalog } from "./sentence-voice.ts"
+import { createSherpaKokoroProvider } from "./sherpa-kokoro.ts"
+import { createSystemTtsProvider } from "./system.ts"
+import type { SelectionWarning, SpeechMachine, SpeechSettings, TtsProvider, TtsSelection } from "./types.ts"
+
+type Voices = Pick<VoiceCatalog, "voices"> | null
+
+const QWEN_MEMORY_GB = 16
+
+export const thisHardware = () => ({
+  platform: process.platform as string,
+  arch: process.arch as string,
+  memoryGB: totalmem() / 2 ** 30,
+})
+
+export const requestedEngine = ({ tts }: SpeechSettings): string | undefined => tts?.engine ?? tts?.provider
+
+/** The engine may be one that no stored setting can name there. */
+export const speakingWith = (settings: SpeechSettings, engine: string, voice: string): SpeechSettings => ({
+  ...settings,
+  voice,
+  tts: { ...settings.tts, engine } as SpeechSettings["tts"],
+})
+
+export function pickDefaultTtsEngine(machine: Partial<SpeechMachine> = {}): string {
+  const { platform, arch, memoryGB, installed = installedEngines() } = { ...thisHardware(), ...machine }
+  const fitsQwen = platform === "darwin" && arch === "arm64" && memoryGB >= QWEN_MEMORY_GB
+  if (can("optionalExecutables") && fitsQwen && installed["mlx-qwen"]) return "mlx-qwen"
+  return installed["sherpa-kokoro"] ? "sherpa-kokoro" : "system"
+}
+
+const installedEngines = (): SpeechMachine["installed"] => ({
+  "mlx-qwen": can("optionalExecutables") && mlxVoiceReady(),
+  "sherpa-kokoro": isInstalledSync("kokoro"),
+})
+
+export function resolveTtsSelection(
+  settings: SpeechSettings,
+  catalog: Voices,
+  machine?: Partial<SpeechMachine>,
+): TtsSelection {
+  const requested = requestedEngine(settings)
+  if (!requested) return { engine: engineOfVoice(settings.voice, catalog) ?? pickDefaultTtsEngine(machine), settings }
+  if (isAllowed(requested)) return { engine: requested, settings }
+
+  const engine = pickDefaultTtsEngine(machine)
+  const { provider: _, ...tts } = settings.tts ?? {}
+  const message = `已改用${engine === "sherpa-kokoro" ? "Kokoro" : "系统语音试听"}。可在配音设置中选择其他音色。`
+  const warning: SelectionWarning = { code: "TTS_ENGINE_UNAVAILABLE", from: requested, to: engine, message }
+  return { engine, settings: speakingWith({ ...settings, tts }, engine, "auto"), warning }
+}
+
+function isAllowed(engine: string): boolean {
+  if (engine === "mlx-qwen") return can("optionalExecutables")
+  return engine !== "custom-command" || can("customCommandTts")
+}
+
+/** A voice that the catalogue does not know is one of the system's, chosen earlier. */
+function engineOfVoice(voice: string | undefined, catalog: Voices): string | undefined {
+  const entries = catalog?.voices.filter(({ id }) => id === voice) ?? []
+  if (entries.some(({ engine }) => engine === "system")) return "system"
+  if (voice?.startsWith("kokoro_")) return "sherpa-kokoro"
+  return voice && voice !== "auto" && !entries.length ? "system" : undefined
+}
+
+export const selectedEngine = (settings: SpeechSettings, catalog: Voices, machine?: Partial<SpeechMachine>) =>
+  resolveTtsSelection(settings, catalog, machine).engine
+
+export function getTtsProvider(
+  given: SpeechSettings,
+  catalog: VoiceCatalog | null,
+  machine?: Partial<SpeechMachine>,
+): TtsProvider {
+  const { engine, settings, warning } = resolveTtsSelection(given, catalog, machine)
+  const warned = warning && { selectionWarning: warning }
+  switch (engine) {
+    case "mlx-qwen": {
+      assertCan("optionalExecutables")
+      const voices = catalog?.voices.filter(({ engine = "mlx-qwen" }) => engine === "mlx-qwen") ?? []
+      return createMlxQwenProvider(settings, catalog && { ...catalog, voices })
+    }
+    case "system": {
+      const { voice = "" } = settings
+      const isForeign =
+        !requestedEngine(given) && (voice.startsWith("kokoro_") || catalog?.voices.some(isNeural(voice)))
+      return { ...createSystemTtsProvider({ ...settings, voice: warning || isForeign ? "" : voice }), ...warned }
+    }
+    case "sherpa-kokoro":
+      return { ...createSherpaKokoroProvider(settings), ...warned }
+    case "openai-speech":
+      return createOpenaiSpeechProvider(settings)
+    case "custom-command":
+      return createCustomCommandProvider(settings)
+    default:
+      throw new Error(`未知配音 Provider：${engine}`)
+  }
+}

@@ -1,0 +1,95 @@
+// The user's own sentence on two title cards, without any model.
+import type { Storyboard } from "../../contracts/storyboard.ts"
+import { failure } from "../base/messages/failure.ts"
+
+/** The marks that end a text's first clause. */
+export const OWN_STOP = /[，,。！!？?；;：:]/
+
+const HEAD_LENGTH = 20
+const CUT_LENGTH = 14
+/** What a storyboard allows as a scene's title, and as its own with room for the number of a copy. */
+const TITLE_LIMITS = { scene: 32, board: 56 }
+/** Letters, digits and blanks: three take the place of one Han character, for which the lengths are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+const WORD = "[\\p{sc=Latn}\\p{sc=Grek}\\p{sc=Cyrl}\\d'’]"
+
+const thirdsOf = (text: string) => [...text].reduce((sum, character) => sum + (NARROW.test(character) ? 1 : 3), 0)
+
+/** The longest beginning that fits, ending after a whole word, and an ellipsis. */
+function shortened(text: string, fits: (beginning: string) => boolean): string {
+  let kept = ""
+  for (const character of text) {
+    if (!fits(kept + character)) break
+    kept += character
+  }
+  const isInWord = new RegExp(`^${WORD}`, "u").test(text.slice(kept.length))
+  return `${((isInWord && kept.replace(new RegExp(`${WORD}+$`, "u"), "")) || kept).trimEnd()}…`
+}
+
+const within = (text: string, limit: number) =>
+  text.length > limit ? shortened(text, kept => kept.length < limit) : text
+
+function firstClause(text: string): [head: string, rest: string] {
+  const at = text.search(OWN_STOP)
+  if (at < 1) return [text, ""]
+  return [
+    text.slice(0, at).trim(),
+    text
+      .slice(at)
+      .replace(new RegExp(`^(?:\\s|${OWN_STOP.source})+`), "")
+      .trim(),
+  ]
+}
+
+export function ownTextCard(piece: string) {
+  const [head, rest] = firstClause(piece)
+  const isLong = thirdsOf(head) > 3 * HEAD_LENGTH
+  return {
+    title: isLong ? shortened(head, kept => thirdsOf(kept) <= 3 * CUT_LENGTH) : head,
+    subtitle: isLong ? piece : rest,
+    narration: /[。！!？?…]$/.test(piece) ? piece : `${piece}。`,
+    sourceQuote: piece,
+  }
+}
+
+type Scene = Storyboard["scenes"][number]
+
+function cardProps(scene?: Scene): Record<string, unknown> | undefined {
+  const props = scene?.component?.id === "scene.code" ? scene.component.params?.props : undefined
+  return typeof props?.title === "string" ? props : undefined
+}
+
+/** Changes the storyboard in place. */
+export function seedOwnText(board: Storyboard, text: string): Storyboard {
+  const [first, next] = board.scenes
+  if (!cardProps(first)) throw failure("这支样片的第一幕没有大字标题，换一支带大字的样片再放入文字", { status: 400 })
+  const [clause, rest] = firstClause(text.replace(/\s+/g, " ").trim())
+  const second = cardProps(next) && next.id !== first.id ? next : { ...structuredClone(first), id: `${first.id}-2` }
+  const card = ownTextCard(clause)
+  fill(first, card)
+  if (rest) fill(second, ownTextCard(rest))
+  else {
+    fill(second, { ...card, subtitle: "", narration: "" })
+    second.duration = { mode: "fixed", seconds: 2 }
+    delete second.sourceQuote
+  }
+  board.scenes = [first, second]
+  board.title = board.sourceTitle = within(card.title, TITLE_LIMITS.board)
+  const kept = [first.id, second.id, "__brandOutro__"]
+  // Of an older form of storyboard.
+  const older = board as { transitions?: { between?: string[] }[] }
+  if (Array.isArray(older.transitions)) {
+    older.transitions = older.transitions.filter(({ between = [] }) => between.every(id => kept.includes(id)))
+  }
+  return board
+}
+
+function fill(
+  scene: Scene & { sentences?: unknown },
+  { title, subtitle, ...spoken }: ReturnType<typeof ownTextCard>,
+): void {
+  const props = cardProps(scene)!
+  Object.assign(props, { title, subtitle }, "kicker" in props && { kicker: "" })
+  Object.assign(scene, { title: within(title, TITLE_LIMITS.scene) }, spoken)
+  delete scene.sentences
+}

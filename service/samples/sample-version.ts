@@ -1,0 +1,64 @@
+// One language of a sample, or of a built-in template's example: its texts, and the digest of all that it is made from.
+import { createHash } from "node:crypto"
+import { readFile } from "node:fs/promises"
+import { join, relative } from "node:path"
+import { appDir } from "../base/disk/paths.ts"
+import { unlessMissing } from "../base/disk/unless-missing.ts"
+import { failure } from "../base/messages/failure.ts"
+import { narrationSeedDigest, type SeedOptions } from "../narration/seeds/narration-seed.ts"
+import { type CatalogItem, resolveCatalogRef } from "../scenes/catalog/catalog.ts"
+import {
+  baseLanguage,
+  localizedField,
+  pickSampleLanguage,
+  readSampleTexts,
+  type SampleTexts,
+  seedIdFor,
+} from "../scenes/catalog/sample-locale.ts"
+import { templateExampleBoard } from "../scenes/catalog/template-examples.ts"
+import { templateFolder } from "../scenes/catalog/template-folder.ts"
+import { files } from "./sample-files.ts"
+
+export type LibraryRef = Extract<CatalogItem, { kind: "template" | "sample" }>
+export type SampleContent = SampleTexts & { codeDir?: string; modules: string[] }
+
+export async function libraryRef(ref: unknown): Promise<LibraryRef> {
+  const item = await resolveCatalogRef(ref)
+  if (item.kind === "user-template") throw failure("只能播放或复制 S 号样片与 T 号模板示例", { status: 400 })
+  if (item.kind === "sample" && item.entry.license?.verified !== true) {
+    throw failure("这支样片的内容授权未核实，不在样片库里", { status: 404 })
+  }
+  return item
+}
+
+export function chosenLanguage({ kind, entry }: LibraryRef, asked: unknown): string {
+  if (kind === "sample") return pickSampleLanguage(entry, asked)
+  return baseLanguage(asked) === "en" ? "en" : entry.language
+}
+
+export const titleIn = (item: LibraryRef, language: string): string =>
+  item.kind === "sample" ? localizedField(item.entry, "title", language) : item.title
+
+export const builtinModule = (name: string) => join(templateFolder(), `${name}.tsx`)
+
+export async function readSample(item: LibraryRef, asked?: string): Promise<SampleContent> {
+  if (item.kind === "sample") {
+    const { codeDir, modules = [] } = item.entry
+    return { ...(await readSampleTexts(item.entry, asked)), codeDir: codeDir && join(appDir(), codeDir), modules }
+  }
+  const language = asked === "en" ? "en" : item.entry.language
+  const storyboardText = JSON.stringify(templateExampleBoard(item.entry, { withDefaults: true, language }))
+  return { language, storyboardText, settingsText: "", sourceText: "", localeText: "", modules: [item.id] }
+}
+
+export async function sampleDigest(item: LibraryRef, { root }: SeedOptions = {}, asked?: string): Promise<string> {
+  const { language, storyboardText, settingsText, sourceText, codeDir, modules } = await readSample(item, asked)
+  const seed = item.kind === "sample" ? await narrationSeedDigest(seedIdFor(item.entry, language), root) : ""
+  const hash = createHash("sha256").update(
+    `sample-narration-data-v2${storyboardText}${settingsText}${sourceText}${seed}`,
+  )
+  for (const file of codeDir ? await files(codeDir) : [])
+    hash.update(relative(codeDir!, file)).update(await readFile(file))
+  for (const name of modules) hash.update((await unlessMissing(readFile(builtinModule(name)))) ?? "")
+  return hash.digest("hex")
+}
