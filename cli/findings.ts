@@ -29,7 +29,8 @@ export function findingText({ message, code, hint, sceneId, path, file, line, pa
   const spot = file ? [file, line].filter(Boolean).join(":") : path
   const place = [sceneId && say(`幕 ${sceneId}`, `scene ${sceneId}`), spot].filter(Boolean).join(", ")
   const values = { field: path ?? "", sceneId: sceneId ?? "", ...params }
-  const keys = [code, `command_${code}`, errorCodeForMessage(message)]
+  // Several refusals may share one code: the message tells them apart.
+  const keys = [errorCodeForMessage(message), code, `command_${code}`]
   const summary = speaksChinese() ? undefined : keys.map(key => english(key, values)).find(Boolean)
   const own = code ? message + say(`（${code}）`, ` (${code})`) : message
   return (place && place + say("：", ": ")) + [summary, own, hint].filter(Boolean).join("\n  ")

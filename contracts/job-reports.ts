@@ -43,12 +43,32 @@ export interface Verification {
   error?: { code: string; message: string }
 }
 
-export type SpeechReport = {
-  enginesUsed?: string[]
-  fallback?: boolean
+export type NarrationReport = {
+  /** After any fallback. */
+  enginesUsed: string[]
+  /** "auto" where it changes with the sentence's language. */
+  voice: string
+  /** Some sentence was left to the system voice. */
+  fallback: boolean
+  cache: { hits: number; misses: number }
+  /** The lengths are those of the speech alone. */
+  sentences: {
+    sceneId: string
+    text: string
+    engine: string
+    voice: string
+    language: string
+    durationSeconds: number
+  }[]
+  wordTiming: { status: "aligned" | "partial" | "unavailable" | "off"; reason?: string }
+  /** Where a recorded narration comes from. */
   sourceNote?: string
-  cache?: { misses?: number }
+  /** The saved engine cannot be used in this edition. */
+  warning?: { code: string; from: string; to: string; message: string }
 }
+
+/** As it is stored, also by older versions. */
+export type SpeechReport = Partial<Omit<NarrationReport, "cache">> & { cache?: Partial<NarrationReport["cache"]> }
 
 export type ReportWarning = { code?: string; message: string }
 
@@ -74,7 +94,13 @@ export interface FilmReport {
   paramWarnings?: ReportWarning[]
   summary?: CompilationSummary | null
   sceneCode?: { scenes?: unknown[]; warnings?: ReportWarning[]; runtime: Verification | Fields | null }
+  /** The scenes from outside projects. */
+  external?: Fields
   descriptionProduction?: Fields
+  descriptionSource?: { note: string }
+  /** Which wishes of a description were met, as its author tells it. */
+  requestChecklist?: unknown[]
+  review?: Fields
   /** Whose music it holds, and what was done to it. */
   music?: Fields
   brandOutro?: Fields | null

@@ -1,4 +1,5 @@
 // Where a work that was opened in place comes from, as its record keeps it.
+import type { HyperframesInspection } from "./html-report.ts"
 
 export type SourceMode = "in-place" | "copied"
 
@@ -6,6 +7,12 @@ export type SourceMode = "in-place" | "copied"
 export interface ExternalSource {
   /** Changes with the files that are watched. */
   watchHash?: string
+  /** Of sources that could not be built: they are not tried again. */
+  failedWatchHash?: string | null
+  /** The repository around the project, when it imports from there. */
+  readRoot?: string
+  /** Of a single page: the files below `dir` that it depends on. */
+  watchFiles?: string[]
   kind: "remotion" | "html"
   dir: string
   mode?: SourceMode
@@ -22,7 +29,10 @@ export interface SourceHtml {
   entry: string
   /** False when a single page was opened. */
   sourceIsDirectory?: boolean
-  hyperframes?: unknown
+  hyperframes?: HyperframesInspection
+  /** Of the files that the picture was made from. */
+  hash?: string
+  revision?: number
   mode?: SourceMode
   width: number
   height: number
@@ -30,13 +40,38 @@ export interface SourceHtml {
   durationSeconds: number
 }
 
-export interface SourceVideo {
+/** What tells that a file was touched. */
+export interface FileStamp {
+  size: number
+  mtimeMs: number
+  ctimeMs: number
+  ino: number
+}
+
+/** A video file as it was found. */
+export interface VideoFacts {
   path: string
+  /** SHA-256 of its bytes: the name of the media that are made from it. */
   hash: string
-  width?: number
-  height?: number
-  fps: number
+  fileStat?: FileStamp
   durationSeconds: number
+  /** As it is shown: after any quarter turn. */
+  width: number
+  height: number
+  fps: number
+  hasAudio: boolean
+  videoCodec?: string
+  videoProfile?: string
+  pixelFormat?: string
+  audioCodec?: string
+  originalName: string
+}
+
+export interface SourceVideo extends VideoFacts {
+  /** Names the clip in the storyboard, through every refresh. */
+  assetId: string
+  /** It came through the browser and lies in the uploads folder. */
+  uploaded: boolean
 }
 
 export interface ExternalInspection {

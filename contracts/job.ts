@@ -65,6 +65,8 @@ export interface JobRecord {
   descriptionRequest?: DescriptionRequest
   descriptionRepair?: { attempts: number; canRepair: boolean; errors: unknown[] }
   descriptionPlayback?: { seconds: number; observedAt: string; source: string }
+  /** How far its statements have a source, and what of its document could not be used. */
+  descriptionSource?: { note: string; warnings?: string[] }
   descriptionProduction?: Fields
   descriptionDeliveryPending?: boolean
 
@@ -76,6 +78,9 @@ export interface JobRecord {
   audioPending?: boolean
   audioReadyAt?: string | null
   sampleNarrationNotice?: unknown
+  /** Of the sample that a hidden work plays, and the language version that a work was made from. */
+  sample?: string
+  sampleLanguage?: string
   narrationUpdatePending?: boolean
   narrationNextActions?: NextAction[]
 
@@ -85,10 +90,13 @@ export interface JobRecord {
   external?: unknown
   externalSource?: ExternalSource
   externalInspection?: ExternalInspection
+  externalCompositions?: unknown[]
   sourceHtml?: SourceHtml
   sourceVideo?: SourceVideo
   htmlPreviewDirectory?: string
   revision?: number
+  /** Why the work plays from a copy although it was to be opened in place. */
+  importWarningCode?: string | null
   refreshWarning?: RefreshWarning | null
 
   // Its picture and its film

@@ -153,6 +153,9 @@ export type ZrHtmlState = {
   diagnostics: { code: string; detail: string }[]
   /** A key that was pressed in the page. */
   key?: " " | "ArrowLeft" | "ArrowRight"
+  /** The page is about to load anew, in order to go back to `targetSeconds`. */
+  reloading?: boolean
+  targetSeconds?: number
 }
 
 export type LiveSegment = { title: string; start: number; end: number; outro?: true }

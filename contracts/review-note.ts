@@ -59,6 +59,9 @@ export type ReviewLocation = {
   warnings?: string[]
 }
 
+/** How the warning begins that the notes and their file are out of step; the reason follows. */
+export const UNFINISHED = "开放批注同步未完成，内部批注已保留："
+
 export const AGENT_TOOLS = ["codex", "claude", "gemini"] as const
 export type AgentTool = (typeof AGENT_TOOLS)[number]
 

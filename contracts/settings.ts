@@ -4,7 +4,7 @@ import { toJsonSchema } from "./json-schema.ts"
 import { assetIdSchema, hexColorSchema, recordKeySchema } from "./keys.ts"
 import { outroStyleChoices, outroVariants } from "./outro-variants.ts"
 
-const MAX_SCENE_ASSETS = 120
+export const MAX_SCENE_ASSETS = 120
 const PLACEHOLDERS = ["{text}", "{out}", "{voice}", "{rate}"]
 
 export const ASPECT_SIZES = {

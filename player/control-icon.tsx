@@ -30,6 +30,13 @@ export function NativePlayerControlIcon(props: IconProps) {
   )
 }
 
+export const controlLabels = (text: RuntimeText) => ({
+  mute: text("mute", "静音"),
+  unmute: text("unmute", "取消静音"),
+  volume: text("volume", "音量"),
+  seek: text("seek", "播放位置"),
+})
+
 function describe({ kind, active, text }: IconProps) {
   if (kind === "fullscreen") {
     const label = active ? text("exitFullscreen", "退出全屏") : text("enterFullscreen", "进入全屏")

@@ -10,7 +10,7 @@ import { BrandOutroRenderContext } from "../picture/brand/brand-outro.tsx"
 import { RuntimeI18nContext } from "../picture/runtime-text.ts"
 import { Video } from "../picture/video.tsx"
 import { PlayerAgentControls } from "./agent-controls.tsx"
-import { NativePlayerControlIcon } from "./control-icon.tsx"
+import { controlLabels, NativePlayerControlIcon } from "./control-icon.tsx"
 import { observeNativeMediaErrors } from "./media-errors.ts"
 import { applyLiveOverrides, takeOverrides } from "./overrides.ts"
 import { validPickRect } from "./pick.ts"
@@ -170,6 +170,7 @@ export function Live(props: LiveProps) {
             allowFullscreen={controls}
             clickToPlay={controls && !pickEnabled}
             doubleClickToFullscreen={controls && !pickEnabled}
+            labels={controlLabels(playerText)}
             renderPlayPauseButton={({ playing, isBuffering }) => (
               <NativePlayerControlIcon kind="playback" active={playing} buffering={isBuffering} text={playerText} />
             )}

@@ -19,7 +19,9 @@ const FILMS = ["charts", "particles", "three"]
 /** Each gets an empty folder of its own. */
 type Measure = { measure(folder: string): Promise<{ figures: object; text: string }> }
 const OTHERS: Record<string, () => Promise<Measure>> = {
+  export: () => import("./bench-export.ts"),
   listing: () => import("./bench-listing.ts"),
+  loop: () => import("./bench-loop.ts"),
 }
 const PLAIN_FRAMES = 15
 /** As many as fit into memory easily; they are encoded several times over. */

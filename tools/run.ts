@@ -2,6 +2,7 @@
 type Program = { main(args: string[]): Promise<number> | number }
 
 const programs: Record<string, () => Promise<Program>> = {
+  "agent-setup": () => import("../service/agents/agent-setup.ts"),
   bench: () => import("./bench.ts"),
   "brand-icons": () => import("./brand-icons.ts"),
   "build-icons": () => import("./build-icons.ts"),
@@ -13,12 +14,14 @@ const programs: Record<string, () => Promise<Program>> = {
   "draw-template": () => import("./draw-template.ts"),
   "example-film": () => import("./example-film.ts"),
   "generate-ambient": () => import("./music/generate-ambient.ts"),
+  "icon-search": () => import("./icon-search.ts"),
   "measure-onsets": () => import("./music/measure-onsets.ts"),
   "migrate-jobs": () => import("./migrate-jobs.ts"),
   "param-source": () => import("./param-source.ts"),
   "model-manifest": () => import("./model-manifest.ts"),
   prebundle: () => import("./prebundle.ts"),
   "render-brand-outros": () => import("./render-brand-outros.ts"),
+  "speech-server": () => import("./speech-server.ts"),
   start: () => import("./open-workbench.ts"),
   "template-meta": () => import("./template-meta.ts"),
   "video-review-schema": () => import("./video-review-schema.ts"),

@@ -9,6 +9,8 @@ import { toast } from "./common/toast.ts"
 import { installFeedback } from "./feedback.ts"
 import { followAddress, readPlayRequest } from "./frame/address.ts"
 import { installFirstSteps } from "./home/first-steps.ts"
+import { installExternalProjects } from "./outside/external-host.ts"
+import { installHtmlPreview } from "./outside/html-host.ts"
 import { page } from "./page.ts"
 import { installStoryboardWait, updateStoryboardWait } from "./progress/storyboard-wait.ts"
 import { openTaskCard, retryTaskCard } from "./progress/task-actions.ts"
@@ -28,6 +30,8 @@ readPlayRequest(address)
 installFrame()
 installFirstSteps()
 installWorkPage()
+installHtmlPreview()
+installExternalProjects()
 start().catch(error => {
   stopEvents()
   early = []

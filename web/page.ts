@@ -4,14 +4,15 @@ import type { JobRecord, TaskKind } from "../contracts/job.ts"
 import type { VideoSettings } from "../contracts/settings.ts"
 import type { TimelineIndex } from "../contracts/timeline-index.ts"
 import type { Fields } from "../contracts/values.ts"
-import type { AgentRun } from "./agents/agent-run.ts"
+import type { AgentRunPanel } from "./agents/agent-run.ts"
+import type { AgentRun } from "./agents/agent-run-text.ts"
 import type { EditableStoryboard, WorkParamSpecs } from "./editor/scene-params.ts"
 import type { SelectionEditor } from "./editor/selection-editor.ts"
 import type { LivePlayerHandle } from "./live/live.ts"
+import type { HtmlPreview } from "./outside/html-preview.ts"
 import type { TaskDock } from "./progress/task-dock.ts"
-import type { OpenOptions } from "./work/open-work.ts"
 import type { Focus } from "./work/preview-navigation.ts"
-import type { Versions } from "./work/versions.ts"
+import type { Versions } from "./work/versions/versions.ts"
 
 /** A work as its own route answers it. */
 export type OpenWork = JobRecord & {
@@ -39,25 +40,17 @@ export type Voice = { id?: string; name: string; label?: string; engine?: string
 interface Panels {
   taskDock?: TaskDock
   versions?: Versions
+  /** Says under the picture which outside folder the open work follows. */
+  showSource?: (job: OpenWork) => void
   newVideo?: { update(state: WorkbenchState): void }
   library?: { hide(): void; openSample(no: string, language?: string): Promise<unknown> }
   onboarding?: { mark(step: string): void }
   assetPicker?: { open(options: { jobId: string; insertText(text: string): void }): void }
-  agentPanel?: {
-    updateRun(run: AgentRun): void
-    updateRuns(runs: AgentRun[]): void
-    decorate(inspector: HTMLElement): void
-    refreshConnection(): Promise<unknown>
-    start(noteIds: string[]): Promise<unknown>
-  }
-  htmlPreview?: {
-    currentId: string | null
-    leave(options: { explicit: boolean; same: boolean; valid(): boolean }): Promise<boolean>
-    openJob(job: OpenWork, options: OpenOptions & { valid(): boolean }): Promise<boolean>
-    seekTo(seconds: number): void
-  }
+  agentPanel?: AgentRunPanel
+  htmlPreview?: HtmlPreview
   settingsForm?: {
     open(ofWork: boolean): void
+    openAdvancedPanel?(id: string): void
     populate(settings: VideoSettings | null, options?: { replace: boolean }): void
     collectDraft(): void
     markSaved(): void

@@ -3,7 +3,8 @@
 import type { JobRecord } from "../contracts/job.ts"
 import type { FocusEvent, JobEvent } from "../contracts/job-event-types.ts"
 import type { ReviewResponse } from "../contracts/review-note.ts"
-import type { AgentRun } from "./agents/agent-run.ts"
+import { showAgentRun } from "./agents/agent-host.ts"
+import type { AgentRun } from "./agents/agent-run-text.ts"
 import { byId, showText } from "./common/elements.ts"
 import { api } from "./common/page-api.ts"
 import { expectPresentation } from "./common/presentation.ts"
@@ -67,6 +68,7 @@ export function onJobEvent(event: JobEvent): void {
   else if (event.type === "job-updated") scheduleEventRefresh()
   else if (event.type === "agent-run") onAgentRun(event.jobId, event.run as AgentRun | undefined)
   else if (isOpen(event.jobId)) void reloadNotes(event.jobId)
+  else if (page.htmlPreview?.currentId === event.jobId) page.htmlPreview.reloadNotes()
 }
 
 function jump(focus: FocusEvent): void {
@@ -104,8 +106,7 @@ function followReply(focus: FocusEvent): void {
 function onAgentRun(jobId: string, run: AgentRun | undefined): void {
   if (!run) return
   if (run.status === "undone") page.pendingFocus.delete(jobId)
-  page.agentPanel?.updateRun(run)
-  page.taskDock?.updateRun(run)
+  showAgentRun(run)
 }
 
 export async function reloadNotes(jobId: string): Promise<void> {

@@ -2,6 +2,8 @@
 import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
+import { sha256OfFile } from "../../service/base/disk/digest.ts"
+import { isSameStamp } from "../../service/base/disk/file-stamp.ts"
 import { failure } from "../../service/base/messages/failure.ts"
 import { recoverInterruptedTasks } from "../../service/tasks/interrupted-tasks.ts"
 import { waitForTerminalJob } from "../../service/tasks/terminal-job.ts"
@@ -14,11 +16,21 @@ export async function currentPicture(id: string): Promise<JobRecord> {
   const { job, timedOut } = await waitForTerminalJob({ jobId: id, timeoutMs: PATIENCE_MS })
   if (timedOut) throw failure("任务正在处理中", { code: "JOB_BUSY" })
   const isPlayable = job.status === "compiled" || job.status === "done"
-  // What was opened in place follows its source by itself.
+  // A project that was opened in place follows its source by itself.
   const isOwn = !job.sourceVideo && !job.sourceHtml && !job.externalSource
-  if (isOwn && (!isPlayable || (await wasEdited(jobPath(id))))) return runProduction(id, { compileOnly: true })
-  if (isPlayable) return job
+  const isBehind = isOwn ? await wasEdited(jobPath(id)) : await wasOverwritten(job)
+  if (isPlayable && !isBehind) return job
+  // Also after a rebuild or an export that was killed. A page is never compiled.
+  if (!job.sourceHtml) return runProduction(id, { compileOnly: true })
   throw failure(`作品现在不能播放：${job.error || job.stage}`, { code: "JOB_NOT_PLAYABLE" })
+}
+
+/** Left to the workbench, the new picture would come with a jump to the last note, away from the second asked for. */
+async function wasOverwritten({ sourceVideo }: JobRecord): Promise<boolean> {
+  if (!sourceVideo?.fileStat) return false
+  const found = await stat(sourceVideo.path).catch(() => null)
+  if (!found || isSameStamp(found, sourceVideo.fileStat)) return false
+  return (await sha256OfFile(sourceVideo.path)) !== sourceVideo.hash
 }
 
 async function wasEdited(folder: string): Promise<boolean> {

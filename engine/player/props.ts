@@ -28,6 +28,8 @@ export type PlayerProps = {
   /** Icons of the caller, placed directly in their buttons; null leaves the player's own. */
   renderPlayPauseButton?: (state: { playing: boolean; isBuffering: boolean }) => ReactNode
   renderFullscreenButton?: (state: { isFullscreen: boolean }) => ReactNode
+  /** What the controls without an icon of the caller are called; English unless given. */
+  labels?: Record<"mute" | "unmute" | "volume" | "seek", string>
   /** Further controls in the bar. */
   renderCustomControls?: () => ReactNode
 

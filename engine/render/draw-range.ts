@@ -23,10 +23,13 @@ export async function drawRange(options: DrawOptions): Promise<void> {
   const { first, last, film, capture, encoder, samples, signal, onFrame } = options
   const underWay: Promise<void>[] = []
   let written = Promise.resolve()
+  const comparisons: Promise<void>[] = []
+  const unlike = new AbortController()
   let shown: Buffer | undefined
 
   for (let frame = first; frame <= last; frame++) {
     signal.throwIfAborted()
+    unlike.signal.throwIfAborted()
     const { sounds } = await film.draw(frame)
     const picture = await capture?.take(frame === first)
     written = written.then(async () => {
@@ -37,11 +40,13 @@ export async function drawRange(options: DrawOptions): Promise<void> {
     written.catch(() => {})
     if (samples.has(frame) && capture?.verify) {
       await written
-      await capture.verify()
+      const comparison = (await capture.verify())()
+      comparison.catch(error => unlike.abort(error))
+      comparisons.push(comparison)
     }
     underWay.push(written)
     if (underWay.length > UNDER_WAY) await underWay.shift()
   }
   await written
-  await encoder?.end()
+  await Promise.all([encoder?.end(), ...comparisons])
 }

@@ -2,6 +2,7 @@
 // outside the page follows them.
 import * as react from "react"
 import * as jsxRuntime from "react/jsx-runtime"
+import * as reactDom from "react-dom"
 import * as remotion from "../../engine/timeline/index.ts"
 import { writeEventLine } from "./console-lines.ts"
 import { type Libraries, libraryRecord, loadLibraries } from "./libraries.ts"
@@ -73,6 +74,8 @@ function install(): Registry {
     beginWork,
   }
   Object.defineProperty(registry, "clocks", { value: new Map() })
+  // For outside projects, whose own belongs to another version of React.
+  Object.defineProperty(registry, "reactDom", { value: libraryRecord(reactDom) })
   Object.defineProperty(page, "__quenlomir", { value: registry, enumerable: true })
   if (page.__quenlomirIsolation) reportViolations(registry)
   return registry

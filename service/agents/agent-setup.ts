@@ -1,90 +1,75 @@
-// Which agent tools already know the application's server. Only the names of its entries leave this module: the files
-// hold other people's tokens.
-import { readFile } from "node:fs/promises"
-import { homedir } from "node:os"
+// How an agent starts this installation's MCP server, as texts to paste into its configuration.
+import { existsSync } from "node:fs"
 import { join } from "node:path"
-import { isRecord } from "../../contracts/values.ts"
-import { codeOf } from "../base/messages/failure.ts"
+import { type AgentSetupOptions, createAgentSetup, joinBelow, MCP_SERVER_ENTRY } from "../../contracts/agent-setup.ts"
+import { messageOf } from "../base/common.ts"
+import { appDir, resolveDataDir, resolveWorkspaceDir } from "../base/disk/paths.ts"
+import { sourceStatusText } from "../base/messages/source-status.ts"
 
-/** The second name stands in configurations of earlier versions. */
-const SERVER_NAMES = ["sorvane", "quenlomir"]
+export { detectAgentConfigKeys } from "./agent-config.ts"
 
-type Host = "codex" | "claude" | "gemini"
-type ConfigFile = { host: Host; path: string; names: (text: string) => string[] }
+export const { createAgentSetupFragments, createBridgeSetup, projectInstructionSnippet } =
+  createAgentSetup(sourceStatusText)
 
-export interface DetectionOptions {
-  workspaceDir?: string
-  homeDir?: string
-  codexHome?: string
-  read?: (path: string) => Promise<string>
+interface Installation {
+  isPackaged: boolean
+  execPath: string
+  appDir: string
+  workspaceDir: string
+  dataDir: string
 }
 
-export async function detectAgentConfigKeys({
-  workspaceDir,
-  homeDir = homedir(),
-  codexHome = process.env.CODEX_HOME || join(homeDir, ".codex"),
-  read = path => readFile(path, "utf8"),
-}: DetectionOptions = {}) {
-  const files: ConfigFile[] = [
-    { host: "codex", path: join(codexHome, "config.toml"), names: tomlKeys },
-    { host: "claude", path: join(homeDir, ".claude.json"), names: text => claudeHomeKeys(text, workspaceDir) },
-    { host: "gemini", path: join(homeDir, ".gemini", "settings.json"), names: jsonKeys },
-  ]
-  if (workspaceDir) {
-    files.push(
-      { host: "codex", path: join(workspaceDir, ".codex", "config.toml"), names: tomlKeys },
-      { host: "claude", path: join(workspaceDir, ".mcp.json"), names: jsonKeys },
-      { host: "gemini", path: join(workspaceDir, ".gemini", "settings.json"), names: jsonKeys },
-    )
-  }
-  const found = await Promise.all(files.map(file => inspect(file, read)))
-  const ofHost = (host: Host) => {
-    const answers = found.filter((_, index) => files[index].host === host)
-    const names = new Set(answers.flatMap(answer => answer.names))
-    return {
-      serverNames: SERVER_NAMES.filter(name => names.has(name)),
-      unreadable: answers.some(answer => answer.unreadable),
-    }
-  }
-  return { hosts: { codex: ofHost("codex"), claude: ofHost("claude"), gemini: ofHost("gemini") } }
-}
-
-async function inspect({ path, names }: ConfigFile, read: (path: string) => Promise<string>) {
-  try {
-    return { names: names(await read(path)), unreadable: false }
-  } catch (error) {
-    return { names: [], unreadable: codeOf(error) !== "ENOENT" }
+export function agentServerLaunch({ isPackaged, execPath, appDir, workspaceDir, dataDir }: Installation) {
+  const folders: AgentSetupOptions = { appDir, workspaceDir, dataDir }
+  if (!isPackaged) return folders
+  return {
+    ...folders,
+    command: execPath,
+    preArgs: ["--import", joinBelow(appDir, "desktop/worker-runtime.js")],
+    env: { SORVANE_PLAIN_RUNTIME: "1" },
+    // No process can start in a folder of the archive.
+    cwd: workspaceDir,
   }
 }
 
-const jsonKeys = (text: string) => serverKeys(JSON.parse(text))
-
-function claudeHomeKeys(text: string, workspaceDir?: string): string[] {
-  const config = JSON.parse(text)
-  const projects = config?.projects
-  const own =
-    workspaceDir && isRecord(projects) && Object.hasOwn(projects, workspaceDir) ? projects[workspaceDir] : null
-  return [...serverKeys(config), ...serverKeys(own)]
+/** With the application's own folders, so that the server that an agent starts shares its records. */
+export function generateAgentSetup(options: Partial<AgentSetupOptions> = {}) {
+  const root = builtRoot(options.appDir ?? appDir())
+  const { workspaceDir = resolveWorkspaceDir({ root }), dataDir = resolveDataDir({ root }) } = options
+  return createAgentSetupFragments({ ...options, appDir: root, workspaceDir, dataDir })
 }
 
-function serverKeys(config: any): string[] {
-  const servers = config?.mcpServers
-  if (!isRecord(servers)) return []
-  return SERVER_NAMES.filter(name => Object.hasOwn(servers, name) && isRecord(servers[name]))
+/** A source tree keeps its programs in dist/. */
+function builtRoot(folder: string): string {
+  return folder && existsSync(join(folder, "dist", MCP_SERVER_ENTRY)) ? join(folder, "dist") : folder
 }
 
-const TABLE = /^\s*\[\s*(?:mcp_servers|"mcp_servers"|'mcp_servers')\s*\.\s*(?:"(\w+)"|'(\w+)'|(\w+))\s*\]\s*$/
-
-/** Comments and strings. Those of one line are found as well, because a "#" in them begins no comment. */
-const COMMENT_OR_STRING = /#[^\n]*|""".*?(?:(?<!\\)"""|$)|'{3}.*?(?:'{3}|$)|"(?:\\[^\n]|[^"\\\n])*"?|'[^'\n]*'?/gs
-
-/** Table headers outside comments and strings; nothing else of the language matters here. */
-export function tomlKeys(text: string): string[] {
-  const visible = text.replace(COMMENT_OR_STRING, found => (/^(?:#|"""|''')/.test(found) ? lineBreaks(found) : found))
-  return visible.split(/\r?\n/).flatMap(line => {
-    const [, ...names] = TABLE.exec(line) ?? []
-    return SERVER_NAMES.filter(name => names.includes(name))
+function setupText(args: string[]): string {
+  function option(name: string): string | undefined {
+    if (!args.includes(name)) return undefined
+    const value = args[args.indexOf(name) + 1]
+    if (value === undefined || value.startsWith("--")) throw new Error(`${name} requires a value`)
+    return value
+  }
+  const target = option("--target") ?? "all"
+  const setup = generateAgentSetup({
+    appDir: option("--app-dir"),
+    workspaceDir: option("--workspace-dir"),
+    dataDir: option("--data-dir"),
+    command: option("--command"),
   })
+  if (target === "all") return `${JSON.stringify(setup, null, 2)}\n`
+  if (target === "instructions") return setup.instruction.content
+  if (!Object.hasOwn(setup.hosts, target)) throw new Error(`Unknown target: ${target}`)
+  return setup.hosts[target as keyof typeof setup.hosts].content
 }
 
-const lineBreaks = (text: string) => text.replace(/[^\n]+/g, "")
+export function main(args: string[]): number {
+  try {
+    process.stdout.write(setupText(args))
+    return 0
+  } catch (error) {
+    console.error(messageOf(error))
+    return 1
+  }
+}

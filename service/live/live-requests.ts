@@ -6,7 +6,7 @@ import { isPathInside } from "../base/disk/mcp-paths.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { SECURITY_HEADERS } from "../render/sandbox/scene-server.ts"
 import { sendStaticFile, TYPES } from "../render/sandbox/static-file.ts"
-import { type HtmlSession, serveHtmlSession } from "./html-session.ts"
+import { type HtmlSession, OUTSIDE_PAGE_HEADERS, serveHtmlSession } from "./html-session.ts"
 import type { LiveSession, SessionTable } from "./live-sessions.ts"
 import { buildLivePlayer, type PlayerBundle } from "./player-bundle.ts"
 import { loadPlayerI18n } from "./player-i18n.ts"
@@ -57,13 +57,9 @@ export function livePlayerRequestHandler(options: RequestOptions) {
 /** Two ports of one host would share a thread, and a scene that hangs would freeze the workbench with it. */
 const OWN_PROCESS = { "Origin-Agent-Cluster": "?1" }
 
-/** An outside project's page has no origin of its own, and must load its session's modules and fonts all the same. */
-const FOR_OPAQUE_PAGES = { "Access-Control-Allow-Origin": "null", "Cross-Origin-Resource-Policy": "cross-origin" }
-
 function headersOf(session: LiveSession | HtmlSession): OutgoingHttpHeaders {
   const headers = { ...SECURITY_HEADERS, "Content-Security-Policy": session.csp }
-  if (session.type === "html") return headers
-  if (session.externalNetwork) return { ...headers, ...FOR_OPAQUE_PAGES, ...connectionAllowlist(["https://*:*/*"]) }
+  if (session.type === "html" || session.externalNetwork) return { ...headers, ...OUTSIDE_PAGE_HEADERS }
   return { ...headers, ...OWN_PROCESS, ...connectionAllowlist(), "X-DNS-Prefetch-Control": "off" }
 }
 

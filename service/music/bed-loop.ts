@@ -1,7 +1,8 @@
 // Decoded music, repeated to the length of a film. It is read block by block: only the seam is held in memory.
 import { type FileHandle, open } from "node:fs/promises"
+import { wavHeader } from "../base/disk/wav.ts"
 import { SAMPLE_RATE } from "../narration/audio.ts"
-import { BLOCK, smoothStep, wavHeader } from "./signal.ts"
+import { BLOCK, smoothStep } from "./signal.ts"
 
 export type Loop = { looping: boolean; crossfadeSamples: number; phraseAligned: boolean; period: number }
 
@@ -31,7 +32,7 @@ export async function writeLooped(source: string, output: string, bed: Bed): Pro
     const seam = await readSeam(music, bed)
     const file = await open(output, "w")
     try {
-      await file.writeFile(wavHeader(samples * 4))
+      await file.writeFile(wavHeader({ samples, channels: 2 }))
       for (let done = 0; done < samples; ) {
         const at = done % period
         const isSeam = done >= period && at < crossfadeSamples

@@ -1,10 +1,11 @@
 // The placed effects as one stereo track, written block by block.
 import { open } from "node:fs/promises"
 import { throughPending } from "../base/disk/pending.ts"
+import { wavHeader } from "../base/disk/wav.ts"
 import { SAMPLE_RATE } from "../narration/audio.ts"
 import { createBackgroundMusicEnvelope, type NarrationWindow, type Silence } from "./bed-envelope.ts"
 import { AMBIENCE, type SoundKind, VOICES } from "./sfx-voices.ts"
-import { BLOCK, clamp, wavHeader } from "./signal.ts"
+import { BLOCK, clamp } from "./signal.ts"
 
 type Effects = { events: readonly { kind: SoundKind; start: number; end: number }[]; silences: readonly Silence[] }
 type Track = { samples: number; windows?: readonly NarrationWindow[]; output: string }
@@ -16,7 +17,7 @@ export async function renderSfxTrack(effects: Effects, track: Track) {
   await throughPending(output, `${output}.${process.pid}.sfx.wav`, async pending => {
     const file = await open(pending, "w")
     try {
-      await file.writeFile(wavHeader(samples * 4))
+      await file.writeFile(wavHeader({ samples, channels: 2 }))
       for (let first = 0; first < samples; first += BLOCK) {
         const mix = mixBlock(first, Math.min(samples, first + BLOCK))
         const block = new Int16Array(mix.length)

@@ -3,7 +3,7 @@ import { failure } from "../base/messages/failure.ts"
 import { applyAgentUpdate, checkAgentUpdate } from "./agent-updates.ts"
 import { type AgentNoteUpdate, HANDOFF_FIELDS, type Review, type ReviewNote } from "./note-model.ts"
 import { reviewError } from "./note-rules.ts"
-import { mutate } from "./review-notes.ts"
+import { mutate, readReview } from "./review-notes.ts"
 
 /** What an agent says about the notes it was given: all of it is stored, or nothing. */
 export async function applyAgentNotes(
@@ -13,15 +13,23 @@ export async function applyAgentNotes(
 ): Promise<ReviewNote[]> {
   if (!updates?.length) return []
   updates.forEach(checkAgentUpdate)
-  return mutate(jobId, ({ notes }) => {
-    const byId = new Map(notes.map(note => [note.id, note]))
-    const missing = updates.filter(({ id }) => !byId.has(id)).map(({ id }) => id)
-    if (missing.length) {
-      throw reviewError(`没有这些批注：${missing.join("、")}；先 get_job({jobId, detail:true}) 读当前批注`, 404)
-    }
-    for (const update of updates) applyAgentUpdate(byId.get(update.id)!, update, { beforeRef })
-    return updates.map(({ id }) => structuredClone(byId.get(id)!))
-  })
+  return mutate(jobId, ({ notes }) => applyAll(notes, updates, beforeRef))
+}
+
+/** Refuses what `applyAgentNotes` would refuse, and stores none of it. */
+export async function tryAgentNotes(jobId: string, updates: AgentNoteUpdate[]): Promise<void> {
+  updates.forEach(checkAgentUpdate)
+  applyAll(structuredClone((await readReview(jobId)).notes), updates, null)
+}
+
+function applyAll(notes: ReviewNote[], updates: AgentNoteUpdate[], beforeRef: string | null): ReviewNote[] {
+  const byId = new Map(notes.map(note => [note.id, note]))
+  const missing = updates.filter(({ id }) => !byId.has(id)).map(({ id }) => id)
+  if (missing.length) {
+    throw reviewError(`没有这些批注：${missing.join("、")}；先 get_job({jobId, detail:true}) 读当前批注`, 404)
+  }
+  for (const update of updates) applyAgentUpdate(byId.get(update.id)!, update, { beforeRef })
+  return updates.map(({ id }) => structuredClone(byId.get(id)!))
 }
 
 /** What a hand-off may change on a note, as it was before. */

@@ -53,6 +53,7 @@ export function createReviewSidecarWatch({
   const timers = new Map<string, NodeJS.Timeout>()
   const pending = new Map<string, Promise<void>>()
   const seen = new Map<string, Map<string, string>>()
+  const warned = new Map<string, string>()
   let closed = false
 
   const ownersOf = (file: string) => [...files].filter(([, followed]) => followed === file).map(([jobId]) => jobId)
@@ -114,12 +115,21 @@ export function createReviewSidecarWatch({
   async function merge(jobId: string): Promise<void> {
     await seed(jobId)
     const merged = await sync(jobId)
+    const warnsAnew = await warningsChanged(jobId)
     if (closed) return
     const focus = merged.review ? observe(jobId, merged.review.notes) : merged.focus
-    if (merged.changed) onChanged?.(jobId)
+    if (merged.changed || warnsAnew) onChanged?.(jobId)
     if (focus) onFocus?.(jobId, focus)
     // A file that could not be written has moved to the data folder.
     await follow(jobId)
+  }
+
+  /** A file that has been spoilt or mended changes no note, and is news to the user all the same. */
+  async function warningsChanged(jobId: string): Promise<boolean> {
+    const warnings = (await readReviewLocation(jobId).catch(() => null))?.warnings?.join("\n") ?? ""
+    const before = warned.get(jobId) ?? ""
+    warned.set(jobId, warnings)
+    return warnings !== before
   }
 
   /** Null when the file is missing or damaged. */

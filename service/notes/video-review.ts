@@ -1,6 +1,8 @@
 // The open notes file mirrors a work's notes for the user's own agent and for other tools. It is a convenience: whatever
 // goes wrong with it becomes a warning, and the work's own notes are saved all the same.
+
 import type { Review, ReviewLocation } from "../../contracts/review-note.ts"
+import { UNFINISHED } from "../../contracts/review-note.ts"
 import { isRecord } from "../../contracts/values.ts"
 import type { OpenReview } from "../../contracts/video-review.ts"
 import { messageOf } from "../base/common.ts"
@@ -10,7 +12,7 @@ import { jobPath } from "../workspace/jobs/job-store.ts"
 import { readWork } from "./mirror/destination.ts"
 import type { ApplyUpdate } from "./mirror/intake.ts"
 import { projectOpen } from "./mirror/projection.ts"
-import { reconcileOpenReview, type SyncOptions, type SyncResult, UNFINISHED } from "./mirror/reconcile.ts"
+import { reconcileOpenReview, type SyncOptions, type SyncResult } from "./mirror/reconcile.ts"
 import { noteIdsOf, readState, writeState } from "./mirror/state.ts"
 import { currentTarget } from "./mirror/target.ts"
 import { readInternalReview, reviewFile } from "./note-file.ts"

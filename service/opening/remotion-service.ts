@@ -1,4 +1,176 @@
-import { missingFeature } from "../base/messages/missing-feature.ts"
+// Tells which compositions an outside project has, and makes a work of one of them.
+import { realpath, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { basename, isAbsolute, join } from "node:path"
+import type { JobRecord } from "../../contracts/job.ts"
+import type { ExternalSource, SourceMode } from "../../contracts/job-sources.ts"
+import { type Fields, isRecord } from "../../contracts/values.ts"
+import { messageOf } from "../base/common.ts"
+import { inTemporaryFolder } from "../base/disk/pending.ts"
+import { failure } from "../base/messages/failure.ts"
+import { exclusive } from "../base/processes/processing-lock.ts"
+import type { CompositionRecord } from "../outside/remotion/page/metadata-page.ts"
+import type { ProjectReaders } from "../outside/remotion/remotion-scenes.ts"
+import { externalRefreshWarning } from "../outside/source-state.ts"
+import type { ProductionOptions, produce } from "../production/pipeline.ts"
+import { createJob } from "../production/works/create-job.ts"
+import { failJob, jobPath, patchJob } from "../workspace/jobs/job-store.ts"
 
-export const inspectExternalRemotion = missingFeature("Remotion 工程")
-export const importExternalRemotion = missingFeature("Remotion 工程")
+export type RemotionRequest = {
+  dir?: string
+  /** The file that registers the compositions, when there are several. */
+  entry?: string
+  composition?: string
+  /** Among several, when none is named. */
+  defaultComposition?: "first"
+  props?: Fields
+  settings?: Fields
+  mode?: SourceMode
+  importWarningCode?: string
+}
+
+// The bundler, the renderer and the production are loaded with the first project: most processes never meet one.
+const produceWork: typeof produce = async (...given) => (await import("../production/pipeline.ts")).produce(...given)
+const STORE = { createJob, patchJob, failJob, jobPath, exclusive, produce: produceWork }
+
+export type RemotionServices = ProjectReaders & Partial<typeof STORE> & Pick<ProductionOptions, "onProgress">
+
+/** The composition is the whole film: nothing is spoken over it, laid under it or joined to it unless that is asked for. */
+const AS_IT_IS = { narration: false, musicFile: "library:none", brandOutro: "off" } as const
+
+const BUSY = /已有视频正在生成|当前任务完成|正在生成|正在制作视频/
+
+const refusal = (code: string, message: string, details = {}) => failure(message, { code, status: 400, ...details })
+
+function checkedFolder({ dir, entry, props, mode, defaultComposition }: RemotionRequest = {}): string {
+  if (typeof dir !== "string" || !isAbsolute(dir)) {
+    throw refusal("EXTERNAL_DIRECTORY_INVALID", "请提供 Remotion 工程文件夹的绝对路径")
+  }
+  if (entry !== undefined && (typeof entry !== "string" || !entry.trim())) {
+    throw refusal("EXTERNAL_ENTRY_INVALID", "请选择 Remotion 工程入口文件")
+  }
+  if (props !== undefined && !isRecord(props)) throw failure("Composition 参数需要为对象", { status: 400 })
+  if (mode !== undefined && mode !== "in-place" && mode !== "copied") {
+    throw refusal("EXTERNAL_MODE_INVALID", "请选择原地打开或复制作品")
+  }
+  if (defaultComposition !== undefined && defaultComposition !== "first") {
+    throw refusal("EXTERNAL_IMPORT_INVALID", "默认 Composition 选择方式无效")
+  }
+  return dir
+}
+
+/** Writes nothing and takes no lock. */
+export async function inspectExternalRemotion(request: RemotionRequest, services: RemotionServices = {}) {
+  return (await readProject(checkedFolder(request), request, services)).found
+}
+
+type Project = Awaited<ReturnType<typeof readProject>>
+
+async function readProject(dir: string, { entry, composition, props = {} }: RemotionRequest, readers: ProjectReaders) {
+  const compile =
+    readers.compile ?? (await import("../outside/remotion/remotion-pack.ts")).compileExternalRemotionProject
+  const metadata =
+    readers.metadata ?? (await import("../outside/remotion/remotion-metadata.ts")).readExternalRemotionMetadata
+  const packed = await compile(dir, { entry, inputProps: props })
+  const propsByComposition = composition ? { [composition]: props } : {}
+  const read = packed.ok ? await metadata(packed, { inputProps: props, propsByComposition }) : null
+  const inspection = read?.report ?? packed.report
+  const compositions = read?.compositions ?? []
+  const diagnostics: { code: string; message: string; compositionId?: unknown }[] = (read ?? packed).diagnostics
+  const found = {
+    entries: inspection?.entries ?? [],
+    entry: inspection?.entry?.file ?? null,
+    ok: compositions.length > 0,
+    inspection,
+    compositions,
+    diagnostics,
+    warnings: inspection?.warnings ?? [],
+  }
+  return { dir, found, inputs: packed.ok ? packed.inputs : [] }
+}
+
+/** The work as its first compile leaves it. */
+export async function importExternalRemotion(
+  request: RemotionRequest,
+  services: RemotionServices = {},
+): Promise<JobRecord> {
+  const project = await readProject(await realpath(checkedFolder(request)), request, services)
+  const { id } = chosenComposition(project, request)
+  const title = basename(project.dir).slice(0, 60) || "Remotion 工程"
+  const store = { ...STORE, ...services }
+  return inTemporaryFolder(join(tmpdir(), "quenlomir-remotion-import-"), async folder => {
+    const file = join(folder, "source.txt")
+    await writeFile(file, `Remotion 工程：${title}\nComposition：${id}\n原工程：${project.dir}`)
+    const board = storyboardOf(title, id, project.found.entry, request.props)
+    return store.exclusive(async () => {
+      const job = await store.createJob(file, { ...AS_IT_IS, ...request.settings }, `${title}.txt`, board)
+      return compileWork(job.id, project, { ...request, composition: id }, store).catch(async error => {
+        // No task watches this production: without this the work would be running for ever.
+        await store.failJob(job.id, externalRefreshWarning(error).message, error).catch(() => {})
+        throw error
+      })
+    })
+  }).catch(error => {
+    if (!BUSY.test(messageOf(error))) throw error
+    throw failure(messageOf(error), { code: "EXTERNAL_IMPORT_BUSY", status: 409, cause: error })
+  })
+}
+
+function chosenComposition(
+  { found }: Project,
+  { composition, defaultComposition }: RemotionRequest,
+): CompositionRecord {
+  const { ok, entries, entry, inspection, compositions, diagnostics } = found
+  const details = { errors: diagnostics, inspection, compositions }
+  const noEntry = ok ? undefined : diagnostics.find(({ code }) => code === "EXTERNAL_ENTRY_INVALID")
+  if (noEntry) throw refusal(noEntry.code, noEntry.message, { ...details, entries, entry })
+
+  const takesFirst = compositions.length === 1 || defaultComposition === "first"
+  const chosen = composition ? compositions.find(({ id }) => id === composition) : takesFirst && compositions[0]
+  if (chosen && diagnostics.every(({ compositionId }) => compositionId && compositionId !== chosen.id)) return chosen
+  const isOpen = !chosen && !composition && compositions.length > 1
+  const message = isOpen
+    ? "工程有多个 Composition，请选择一个再打开"
+    : "无法打开选中的 Composition，请按体检提示修复原工程"
+  throw refusal("EXTERNAL_IMPORT_INVALID", message, details)
+}
+
+function storyboardOf(title: string, composition: string, entry: string | null, props: Fields = {}) {
+  const params = { source: "source", composition, ...(entry && { entry }), props }
+  const component = { id: "external.remotion", params }
+  const scene = { id: "external-remotion", title: composition.slice(0, 32), narration: "", component }
+  return { contractVersion: 3, title, scenes: [scene] }
+}
+
+async function compileWork(
+  id: string,
+  { dir, found, inputs }: Project,
+  { composition, mode = "in-place", importWarningCode }: RemotionRequest,
+  store: typeof STORE & RemotionServices,
+): Promise<JobRecord> {
+  if (mode === "copied") {
+    const { copyExternalRemotionSource } = await import("../outside/remotion/remotion-copy.ts")
+    await copyExternalRemotionSource(dir, join(store.jobPath(id), "external", "source"), inputs)
+  }
+  const { entry, inspection, compositions, warnings } = found
+  const readRoot = inspection?.readRoot ?? dir
+  const externalSource: ExternalSource = {
+    kind: "remotion",
+    dir,
+    ...(readRoot !== dir && { readRoot }),
+    source: "source",
+    composition,
+    ...(entry && { entry }),
+    mode,
+  }
+  await store.patchJob(id, {
+    externalSource,
+    externalInspection: inspection,
+    externalCompositions: compositions,
+    importWarnings: warnings,
+    ...(importWarningCode && { importWarningCode }),
+  })
+  const { compile: packExternal, metadata: readExternalCompositions, onProgress } = store
+  const options = { fromStoryboard: true, compileOnly: true, onProgress }
+  return store.produce(id, options, { packExternal, readExternalCompositions })
+}

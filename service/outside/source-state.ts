@@ -1,7 +1,12 @@
-// What pages show of a work's source outside the workspace.
+// What pages and agents are shown of a work's source outside the workspace.
 import type { JobRecord } from "../../contracts/job.ts"
+import type { ExternalSource, RefreshWarning, SourceMode } from "../../contracts/job-sources.ts"
+import { type Fields, isRecord } from "../../contracts/values.ts"
+import { codeOf } from "../base/messages/failure.ts"
 
-const INACCESSIBLE = new Set(["ENOENT", "ENOTDIR", "EACCES", "EPERM", "HTML_SOURCE_INACCESSIBLE"])
+export { ignoredExternalPath, inspectExternalSource, type SourceInventory } from "./source-inventory.ts"
+
+const INACCESSIBLE = new Set<unknown>(["ENOENT", "ENOTDIR", "EACCES", "EPERM", "HTML_SOURCE_INACCESSIBLE"])
 const MAX_DIAGNOSTICS = 8
 
 const MESSAGES = {
@@ -10,25 +15,47 @@ const MESSAGES = {
   watching: "原地打开，正在监听",
 }
 
-export function externalSourceView(job: Partial<JobRecord>): Record<string, any> | null {
-  const { externalSource, sourceHtml, refreshWarning } = job
-  const source = externalSource ?? (sourceHtml && { kind: "html", dir: sourceHtml.root, mode: sourceHtml.mode })
-  if (!source) return null
-  const mode = source.mode ?? "in-place"
-  const state = stateOf(mode, refreshWarning)
-  return { ...source, mode, sourceDir: source.dir, watching: mode !== "copied", state, message: MESSAGES[state] }
+export type SourceView = ExternalSource & {
+  mode: SourceMode
+  /** Where the sources are edited. */
+  sourceDir: string
+  watching: boolean
+  state: keyof typeof MESSAGES
+  message: string
 }
 
-function stateOf(mode: string, warning: JobRecord["refreshWarning"]): keyof typeof MESSAGES {
+/** Older HTML works have only their `sourceHtml`. */
+export function outsideSourceOf({ externalSource, sourceHtml }: Partial<JobRecord>): ExternalSource | undefined {
+  if (!sourceHtml) return externalSource
+  if (externalSource) return { ...externalSource, dir: externalSource.dir ?? sourceHtml.root }
+  return { kind: "html", dir: sourceHtml.root, mode: sourceHtml.mode }
+}
+
+export function externalSourceView(job: Partial<JobRecord>): SourceView | null {
+  const source = outsideSourceOf(job)
+  if (!source) return null
+  const mode = source.mode ?? "in-place"
+  const state = stateOf(mode, job.refreshWarning)
+  const isCopiedProject = mode === "copied" && source.kind === "remotion"
+  const sourceDir = (isCopiedProject && (job.external as { projectDir?: string } | undefined)?.projectDir) || source.dir
+  return { ...source, mode, sourceDir, watching: mode === "in-place", state, message: MESSAGES[state] }
+}
+
+function stateOf(mode: SourceMode, warning: JobRecord["refreshWarning"]): SourceView["state"] {
   if (mode === "copied") return "copied"
   return warning?.code === "EXTERNAL_SOURCE_INACCESSIBLE" ? "unavailable" : "watching"
 }
 
-export function externalRefreshWarning(error: any) {
-  const details: any[] = error?.diagnostics ?? error?.errors ?? []
-  const lines = details
-    .slice(0, MAX_DIAGNOSTICS)
-    .map(({ file, line, text, message }) => [file, line, text ?? message].filter(Boolean).join(": "))
-  const code = INACCESSIBLE.has(error?.code) ? "EXTERNAL_SOURCE_INACCESSIBLE" : "EXTERNAL_REBUILD_FAILED"
-  return { code, message: [error?.message ?? String(error), ...lines].join("\n"), details }
+export function externalRefreshWarning(error: unknown): Required<RefreshWarning> {
+  const { message = String(error), errors, diagnostics } = (error ?? {}) as Fields
+  const details: unknown[] = [errors, diagnostics].find(Array.isArray) ?? []
+  const lines = details.slice(0, MAX_DIAGNOSTICS).map(diagnosticLine)
+  const code = INACCESSIBLE.has(codeOf(error)) ? "EXTERNAL_SOURCE_INACCESSIBLE" : "EXTERNAL_REBUILD_FAILED"
+  return { code, message: [message, ...lines].join("\n"), details }
+}
+
+function diagnosticLine(diagnostic: unknown): string {
+  if (!isRecord(diagnostic)) return String(diagnostic)
+  const { file, line, message, text } = diagnostic
+  return [file, line, message || text].filter(Boolean).join(": ")
 }

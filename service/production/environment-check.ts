@@ -54,7 +54,7 @@ export async function doctor(probes: EnvironmentProbes = {}) {
   const [llm, tts, extract] = await Promise.all([
     unlessUnbuilt(llmInspect(settings), nothing),
     unlessUnbuilt(ttsInspect(settings, voices), nothing),
-    unlessUnbuilt(extractInspect(), nothing),
+    extractInspect(),
   ])
   return {
     providers: { llm, tts, extract },

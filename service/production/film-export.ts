@@ -1,6 +1,7 @@
 // Exports a compiled film: the video, the pictures out of it, and the texts that go with it.
 import { mkdir, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { SourceVideo } from "../../contracts/job-sources.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { VideoProject } from "../../contracts/project.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
@@ -22,6 +23,8 @@ export type FilmToExport = {
   project: VideoProject
   board: Storyboard
   source: string
+  /** Of a work that was opened from a video file. */
+  sourceVideo?: SourceVideo
   settings: RunSettings
   brandOutroRender: BrandOutroRender
   progress: RunProgress

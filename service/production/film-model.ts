@@ -8,7 +8,8 @@ import { sourceRanges } from "../../contracts/storyboard-validation.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { decodeSoundtrackFeatures } from "../music/song-analysis.ts"
 import { makeSoundtrackScenes, prepareSoundtrackAudio } from "../music/soundtrack.ts"
-import { makeTimedScenes } from "../narration/timed-scenes.ts"
+import { narrationReport } from "../narration/narration-report.ts"
+import { makeTimedScenes, type NarrationReport, type TimingOptions } from "../narration/timed-scenes.ts"
 import { forceExportOutroHardCut } from "../render/export/export-outro.ts"
 import { applyRangeThemes, type RangeThemeWarning } from "../render/timeline/timeline-index.ts"
 import { compileRegisteredTransitions, type RenderBoard, renderBoard } from "../scenes/board/registry.ts"
@@ -22,19 +23,29 @@ export type FilmSource = {
   source: string
   settings: VideoSettings & { brandOutroMadeWith?: boolean }
   forExport: boolean
+  /** By scene id, the lengths that outside compositions bring with them. */
+  sceneFrames?: ReadonlyMap<string, number>
+  speech?: Omit<TimingOptions, "clipMedia" | "onReport">
 }
 
 export async function makeFilmModel(
   film: FilmSource,
-): Promise<{ project: VideoProject; warnings: RangeThemeWarning[] }> {
+): Promise<{ project: VideoProject; warnings: RangeThemeWarning[]; tts: NarrationReport | null }> {
   const { jobId, source, forExport } = film
   const { board, settings: drawn } = renderBoard(film.board, film.settings)
   const settings = { ...film.settings, ...drawn }
   const { sceneMedia, clipMedia } = await resolveBoardAssets(board, settings, jobId, { forExport })
   const song = await timeBySong(film, board)
+  // Also a film without a word says that no engine has spoken.
+  let tts = settings.narration ? narrationReport({ voice: settings.voice }) : null
+  const onReport = (report: NarrationReport) => {
+    tts = report
+  }
+  const timing = { ...film.speech, clipMedia, onReport }
   const scenes =
     song?.scenes ??
-    (await timeScenesWithPureVisual(board, settings, spoken => makeTimedScenes(spoken, settings, jobId, { clipMedia })))
+    (await timeScenesWithPureVisual(board, settings, spoken => makeTimedScenes(spoken, settings, jobId, timing)))
+  for (const scene of scenes) scene.durationInFrames = film.sceneFrames?.get(scene.id) ?? scene.durationInFrames
   const { brandOutro } = validateTimelineBudget(getTimelinePlan(scenes, settings), settings)
 
   const { fps, width, height, presenter, platform, visualStyle, typographyPreset, captionStyle, voiceMuted } = settings
@@ -64,7 +75,7 @@ export async function makeFilmModel(
   const compiled = compileRegisteredTransitions(composed)
   // An export joins the outro to the film, and sound is mixed for the film as it then is.
   const project = forExport ? forceExportOutroHardCut(compiled) : compiled
-  return { project, warnings: applyRangeThemes(project, settings.rangeThemes).warnings }
+  return { project, tts, warnings: applyRangeThemes(project, settings.rangeThemes).warnings }
 }
 
 /** Null for a film without a song. */

@@ -1,11 +1,13 @@
 // Draws a film into its work's video file.
 import { join } from "node:path"
 import { filmLength } from "../../contracts/film-length.ts"
+import type { SourceVideo } from "../../contracts/job-sources.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { VideoProject } from "../../contracts/project.ts"
 import { appDir, publicDir } from "../base/disk/paths.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
 import { muxSoundtrackVideo } from "../music/soundtrack.ts"
+import { assertSourceVideoUnchanged } from "../outside/video-file.ts"
 import { type RenderMedia, type RenderOutro, renderWholeFilm } from "../render/export/export-media.ts"
 import { exportBodyProps, renderIsolatedBrand } from "../render/export/export-outro.ts"
 import { stageVerifiedExport } from "../render/export/export-staging.ts"
@@ -41,6 +43,7 @@ export type FilmToRender = {
   jobDir: string
   project: VideoProject
   board?: { soundtrack?: unknown }
+  sourceVideo?: SourceVideo
   settings: { concurrency: number }
   brandOutroRender: BrandOutroRender
   progress: RunProgress
@@ -129,9 +132,11 @@ export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
     await pastStalledScenes(project, () =>
       renderer.withSession(async session => {
         const drawing = { renderer, film, session, segments, composition }
-        if (!isDrawn) await drawFilm(output, drawing)
+        const early = earlyStills(drawing)
+        if (!isDrawn) await drawFilm(output, drawing, early).finally(early.ended)
         isDrawn = true
-        stills = await drawStills(drawing)
+        await progress.report("verification", stageText("verifying"))
+        stills = await early.stills()
       }),
     )
     return stills
@@ -141,6 +146,7 @@ export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
     prepare: async output => {
       const stills = await drawAll(output).finally(() => segments.settle(evidence))
       if (song) await muxSoundtrackVideo(output, song, composition.durationInFrames / fps)
+      if (film.sourceVideo) await assertSourceVideoUnchanged(film.sourceVideo)
       return { stills, segmentCache: segments.report(), runtime: summarizeSceneRuntime(project, evidence) }
     },
   })
@@ -165,7 +171,19 @@ type Drawing = {
   composition: Parameters<typeof renderMedia>[0]["composition"]
 }
 
-async function drawFilm(output: string, { renderer, film, session, segments, composition }: Drawing): Promise<void> {
+/** The stills are drawn while the segments are joined, when the browser has nothing else to do. */
+function earlyStills(drawing: Drawing) {
+  let begun: Promise<DrawnStill[]> | undefined
+  const stills = () => {
+    begun ??= drawStills(drawing)
+    return begun
+  }
+  const ended = () => Promise.allSettled([begun])
+  return { stills, ended, begin: () => void stills().catch(() => "told to whoever asks for the stills") }
+}
+
+async function drawFilm(output: string, drawing: Drawing, early: ReturnType<typeof earlyStills>): Promise<void> {
+  const { renderer, film, session, segments, composition } = drawing
   const { brandOutroRender, settings, progress } = film
   const { durationInFrames } = composition
   const shared = { ...renderer.shared, concurrency: settings.concurrency }
@@ -173,7 +191,7 @@ async function drawFilm(output: string, { renderer, film, session, segments, com
   await progress.report("render", stage)
   const follow = progress.follow("render", stage)
   try {
-    if (!(await segments.render({ session, shared, output, onProgress: follow.tell }))) {
+    if (!(await segments.render({ session, shared, output, onProgress: follow.tell, onDrawn: early.begin }))) {
       // Only what draws scenes is under the session's watch, not what follows it.
       const renderMedia: RenderMedia = options =>
         session.run(call =>
@@ -207,8 +225,7 @@ export type DrawnStill = SceneStill & { picture: Uint8Array }
 
 /** Those that an earlier export has drawn are taken from there. */
 async function drawStills({ renderer, film, session, segments, composition }: Drawing): Promise<DrawnStill[]> {
-  const { project, progress } = film
-  await progress.report("verification", stageText("verifying"))
+  const { project } = film
   const places = getSceneThumbnailFrames(project)
   const stored = await segments.stills()
   const pictures = new Map<number, Uint8Array>()

@@ -1,4 +1,5 @@
 // What is put on record about a film, whether it was compiled to be played or exported.
+import type { NarrationReport } from "../../contracts/job-reports.ts"
 import type { SceneMediaAsset, VideoProject } from "../../contracts/project.ts"
 import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
 import type { Timings } from "./estimates/estimate.ts"
@@ -10,11 +11,12 @@ export type FilmFacts = {
   project: VideoProject
   targetSeconds: number
   timings: Timings
+  tts: NarrationReport | null
   paramWarnings: StoryboardDiagnostic[]
   warnings: Warning[]
 }
 
-export function filmReport({ project, targetSeconds, timings, paramWarnings, warnings }: FilmFacts) {
+export function filmReport({ project, targetSeconds, timings, tts, paramWarnings, warnings }: FilmFacts) {
   const { width, height, brandOutro = null, scenes } = project
   return {
     generatedAt: new Date().toISOString(),
@@ -23,8 +25,7 @@ export function filmReport({ project, targetSeconds, timings, paramWarnings, war
     width,
     height,
     brandOutro,
-    // No scene is voiced yet.
-    tts: null,
+    tts,
     sourceQuotesMatched: scenes.filter(({ sourceRange }) => sourceRange).length,
     assets: usedAssets(project),
     clips: usedClips(project),

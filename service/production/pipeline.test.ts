@@ -3,6 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { after, test } from "node:test"
+import { commandTts } from "../providers/speech/engines.fixture.ts"
 import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { listJobVersions } from "../workspace/versions/versions.ts"
 import { produce } from "./pipeline.ts"
@@ -110,7 +111,7 @@ test("what this version cannot make is refused, and the last picture stays", asy
   await produce(id, compile, { scheduleVerification })
   const picture = readFileSync(join(jobPath(id), "project.json"))
   const refusals: [object, object, RegExp][] = [
-    [{ narration: true }, compile, /关闭旁白/],
+    [{ narration: true, tts: commandTts("exit 1") }, compile, /命令退出 1/],
     [{ musicFile: "library:gone" }, compile, /随包曲库/],
     [{ maxDurationSeconds: 10, sceneHolds: { moon: 8, tide: 8 } }, compile, /超过 10 秒上限/],
     [{}, quiet, /导入分镜/],

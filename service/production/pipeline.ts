@@ -10,12 +10,12 @@ import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
 import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
 import { readJson, writeJson } from "../base/common.ts"
-import { withRecoverableFileLock } from "../base/disk/file-lock.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
 import { previewTrace } from "../base/processes/preview-trace.ts"
 import { currentProcessOwner } from "../base/processes/process-tree.ts"
-import { prepareVideoFileJob } from "../outside/video-file.ts"
+import type { SpeechCollaborators } from "../narration/timed-scenes.ts"
+import { prepareVideoFileJob, withVideoLock } from "../outside/video-file.ts"
 import { recordTelemetry } from "../privacy/telemetry.ts"
 import { jobOutroStyle, outroRenderOptions } from "../render/export/outro-style.ts"
 import { writeTimelineIndex } from "../render/timeline/timeline-index.ts"
@@ -27,14 +27,16 @@ import { getJob, type JobPatch, jobPath, patchJob, readStoredJob } from "../work
 import { validateSettings } from "../workspace/settings/settings-store.ts"
 import { agentComparisonForCompile } from "../workspace/versions/project-versions.ts"
 import type { VersionAuthor } from "../workspace/versions/versions.ts"
-import { authorFromDocument } from "./authoring/document-source.ts"
 import { compilationSummary } from "./compilation-summary.ts"
+import { appendDurationCalibrationSamples } from "./estimates/duration-calibration.ts"
 import { recordEstimate } from "./estimates/estimate.ts"
 import type { RendererCollaborators } from "./film-export.ts"
 import { makeFilmModel } from "./film-model.ts"
 import { filmReport } from "./film-report.ts"
 import { startSound } from "./film-sound.ts"
+import { type OutsideCollaborators, prepareOutsideScenes } from "./outside-scenes.ts"
 import { captureSources, type PictureSources, pictureReady } from "./picture-publish.ts"
+import { UNREVIEWED } from "./review/film-review-run.ts"
 import { type ProgressListeners, type RunProgress, trackProgress } from "./run-progress.ts"
 import { type RunSettings, runSettings } from "./run-settings.ts"
 import { completeBriefsForJob } from "./works/briefs.ts"
@@ -55,11 +57,15 @@ export type ProductionOptions = ProgressListeners & {
   /** Throws when the work's sources have changed since the review began. */
   reviewSourceGuard?: () => unknown
   reviewCandidate?: RunSettings
+  /** The percentage that the task has reached before this run. */
+  progressFrom?: number
 }
 
-export type ProductionCollaborators = RendererCollaborators & {
-  scheduleVerification?: typeof scheduleJobVerification
-}
+export type ProductionCollaborators = RendererCollaborators &
+  OutsideCollaborators &
+  SpeechCollaborators & {
+    scheduleVerification?: typeof scheduleJobVerification
+  }
 
 /** Callers hold the processing lock. */
 export async function produce(
@@ -83,7 +89,7 @@ export async function produce(
     await completeBriefsForJob(id)
     return job
   }
-  return found?.sourceVideo ? withRecoverableFileLock(join(jobPath(id), "video-refresh.lock"), run) : run()
+  return found?.sourceVideo ? withVideoLock(id, run) : run()
 }
 
 type Run = {
@@ -103,7 +109,7 @@ async function runProduction(
   const { fromStoryboard = false, storyboardOnly = false, compileOnly = false } = options
   await options.reviewSourceGuard?.()
   await patchJob(id, { processingOwner: currentProcessOwner(), beforeRef: null })
-  const progress = trackProgress(id, { compileOnly, storyboardOnly }, options)
+  const progress = trackProgress(id, { compileOnly, storyboardOnly }, options, options.progressFrom)
   previewTrace("pipeline:start", { jobId: id })
 
   const found = await getJob(id)
@@ -112,22 +118,27 @@ async function runProduction(
     // Such a work is its video: there is nothing more to compile.
     if (compileOnly && !storyboardOnly) return readStoredJob(id)
   }
+  // Left by a task that was stopped before its review: with it the film would read as unfinished for ever.
+  if (found.descriptionDeliveryPending && !compileOnly) await patchJob(id, { descriptionDeliveryPending: false })
   const { compilationToken } = await beginJobVerification(id, { verify: compileOnly })
-  const job = await getJob(id)
+  const { job, isEnd } = await withNarrationChecked(await getJob(id), options)
+  if (isEnd) return job
   const settings = runSettings(validateSettings(job.settings), options)
   await progress.plan(settings)
-  if (!fromStoryboard && !job.sourceVideo) {
-    await progress.report("extract", stageText("extracting"))
-    return authorFromDocument(id)
-  }
 
   const run: Run = { id, jobDir: jobPath(id), options, collaborators, progress, compilationToken }
-  const story = await readStory(run, job, settings)
+  const story = await (fromStoryboard || job.sourceVideo ? readStory : writeStory)(run, job, settings)
   if (storyboardOnly) {
     return patchJob(id, { status: "storyboard", stage: stageText("storyboardReady"), progress: 100, error: null })
   }
   const picture = await compilePicture(run, job, story)
   return compileOnly ? finishCompile(run, picture) : finishExport(run, picture)
+}
+
+async function withNarrationChecked(job: JobRecord, { fromStoryboard, storyboardOnly }: ProductionOptions) {
+  const isOfSample = job.narrationSeed || job.sampleNarrationNotice || job.narrationUpdatePending
+  if (!isOfSample || !fromStoryboard || storyboardOnly) return { job, isEnd: false }
+  return (await import("./seed-check.ts")).checkSeededNarration(job)
 }
 
 async function openVideoFile(job: JobRecord, { compileOnly = false, storyboardOnly = false }: ProductionOptions) {
@@ -147,15 +158,32 @@ type Story = {
   sources: PictureSources
 }
 
-async function readStory({ id, jobDir, progress }: Run, job: JobRecord, settings: RunSettings): Promise<Story> {
+async function readStory(run: Run, job: JobRecord, settings: RunSettings): Promise<Story> {
+  const { progress } = run
   await progress.report("extract", stageText("extracting"))
+  const saved = await savedStory(run, job)
+  await progress.finish("extract", { inputChars: saved.source.length })
+  await progress.report("storyboard", stageText("timing"))
+  return checkedStory(run, job, settings, saved)
+}
+
+async function writeStory(run: Run, job: JobRecord, settings: RunSettings): Promise<Story> {
+  const { authorFromDocument } = await import("./authoring/document-source.ts")
+  await authorFromDocument(job, settings, run.progress)
+  return checkedStory(run, job, settings, await savedStory(run, job))
+}
+
+type SavedStory = Pick<Story, "source" | "sources"> & { stored: unknown }
+
+async function savedStory({ jobDir }: Run, job: JobRecord): Promise<SavedStory> {
   // Before anything of it is read: what is edited from here on is not in the picture, or not all of it.
   const sources = await captureSources(job)
   const source = await readFile(join(jobDir, "source.txt"), "utf8")
-  const stored = await readJson(join(jobDir, "storyboard.json"))
-  await progress.finish("extract", { inputChars: source.length })
+  return { sources, source, stored: await readJson(join(jobDir, "storyboard.json")) }
+}
 
-  await progress.report("storyboard", stageText("timing"))
+async function checkedStory({ id, progress }: Run, job: JobRecord, settings: RunSettings, saved: SavedStory) {
+  const { stored, source, sources } = saved
   const { board, settings: implied, warnings } = prepareStoryboard(stored, source, settings)
   await patchJob(id, { importWarnings: refreshedImportWarnings(job.importWarnings ?? [], warnings) })
   await progress.finish("storyboard", { scenes: board.scenes.length })
@@ -166,24 +194,32 @@ type Picture = Awaited<ReturnType<typeof compilePicture>>
 
 async function compilePicture(run: Run, job: JobRecord, story: Story) {
   const { id, jobDir, options, progress, compilationToken } = run
-  const { board, source, settings, sources } = story
+  const { board, source, sources } = story
   await progress.report("audio", stageText("timing"))
+  const outside = await prepareOutsideScenes(job, board, run.collaborators)
+  const settings = { ...story.settings, ...outside?.format(!options.compileOnly) } as RunSettings
   const forExport = !options.compileOnly
-  const { project, warnings } = await makeFilmModel({ jobId: id, board, source, settings, forExport })
+  const voicing = followVoicing(progress)
+  const speech = { ...run.collaborators, onProgress: voicing.tell }
+  const film = { jobId: id, board, source, settings, forExport, speech, sceneFrames: outside?.sceneFrames }
+  const { project, warnings, tts } = await makeFilmModel(film).finally(voicing.end)
   const brandOutroRender: BrandOutroRender = {
     ...outroRenderBase(settings),
     ...outroRenderOptions({
       language: settings.language,
+      sampleLanguage: job.sampleLanguage,
       board,
       env: process.env,
       style: jobOutroStyle(job, settings),
     }),
   }
   const sound = startSound(project, { jobId: id, jobDir, board, settings, brandOutroRender })
-  await progress.finish("audio", { ttsMisses: 0, ttsHits: 0 })
+  await progress.finish("audio", { ttsMisses: tts?.cache.misses ?? 0, ttsHits: tts?.cache.hits ?? 0 })
 
   const compiling = compileSceneCodeProject(project, { jobId: id, jobDir, publicDir: publicDir() })
-  const sceneCode = await compiling.catch(error => sound.ended.then(() => Promise.reject(error)))
+  const afterSound = (error: unknown) => sound.ended.then(() => Promise.reject(error))
+  const sceneCode = await compiling.catch(afterSound)
+  const external = await outside?.compile(project, story.warnings).catch(afterSound)
   const audioPending = !forExport && !(await endsSoon(sound.ended))
   const music = audioPending ? null : await sound.finishAudio()
   const projectFile = join(jobDir, "project.json")
@@ -197,11 +233,13 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
   const sourceVersion = sources.state?.fingerprint
   /** Of every picture, whichever way it is delivered. */
   const facts: JobPatch = {
-    title: board.title,
+    // A sample that is only shown keeps the name that it was given.
+    ...(!job.sample && { title: board.title }),
     audioPending,
     audioReadyAt: null,
     duration: filmLength(project) / project.fps,
-    workRevision: compilationRevision({ sourceVersion, board, settings, sceneCode }),
+    workRevision: compilationRevision({ sourceVersion, board, settings, sceneCode, external: external?.report }),
+    ...external?.facts,
     beforeRef: agentComparisonForCompile({ agentChange, beforeRef, afterText, compilationToken, at }),
   }
   const isStable = sourceVersion === compiled.state?.fingerprint
@@ -213,13 +251,39 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
       project,
       targetSeconds: settings.targetSeconds,
       timings: progress.timings,
+      tts,
       paramWarnings,
       warnings,
     }),
     ...(music && { music }),
+    ...(external?.report && { external: external.report }),
     ...(board.soundtrack && { soundtrack: board.soundtrack }),
   })
-  return { ...story, project, brandOutroRender, sceneCode, publish, report, pendingSound: audioPending ? sound : null }
+  return {
+    ...story,
+    settings,
+    project,
+    tts,
+    brandOutroRender,
+    sceneCode,
+    publish,
+    report,
+    pendingSound: audioPending ? sound : null,
+  }
+}
+
+/** The stage speaks of voicing only while that is done: most compiles find every sentence in the cache. */
+function followVoicing(progress: RunProgress) {
+  let following: ReturnType<RunProgress["follow"]> | undefined
+  let begun: Promise<void> | undefined
+  return {
+    tell(_message: string, share: number) {
+      following ??= progress.follow("audio", stageText("voicing"))
+      begun ??= progress.report("audio", stageText("voicing")).catch(error => console.warn("进度未能保存：", error))
+      following.tell(share)
+    },
+    end: () => Promise.all([begun, following?.settled()]),
+  }
 }
 
 /** A sound that comes from the cache is worth this wait: the player then starts with it instead of changing over. */
@@ -229,8 +293,8 @@ const endsSoon = (work: Promise<unknown>) =>
 
 async function finishCompile(run: Run, picture: Picture): Promise<JobRecord> {
   const { id, jobDir, collaborators, compilationToken } = run
-  const { project, settings, sceneCode, publish, report, warnings } = picture
-  const summary = await compilationSummary(project, { jobDir, settings })
+  const { project, settings, tts, sceneCode, publish, report, warnings } = picture
+  const summary = await compilationSummary(project, { jobDir, tts, settings })
   const codeWarnings = warnings.filter(({ code }) => code.startsWith("CODE_"))
   const compilationReport = {
     ...report(),
@@ -251,7 +315,7 @@ async function finishCompile(run: Run, picture: Picture): Promise<JobRecord> {
   const { scheduleVerification = scheduleJobVerification } = collaborators
   await scheduleVerification(id, compilationToken)
   await publishSound(run, picture)
-  await closeRun(run)
+  await closeRun(run, picture)
   return readStoredJob(id)
 }
 
@@ -272,7 +336,8 @@ async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
   const { id, jobDir, options, progress, collaborators, compilationToken } = run
   const { project, board, source, settings, brandOutroRender, publish, report } = picture
   if (!(await publish({}))) return readStoredJob(id)
-  const film = { jobId: id, jobDir, project, board, source, settings, brandOutroRender, progress }
+  const { sourceVideo } = await readStoredJob(id)
+  const film = { jobId: id, jobDir, project, board, source, sourceVideo, settings, brandOutroRender, progress }
   // Loaded only now: it brings the renderer with it, which a compile must not wait for.
   const { exportFilm } = await import("./film-export.ts")
   const { warnings, isLimited, ...exported } = await exportFilm(film, collaborators)
@@ -290,25 +355,19 @@ async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
     : stageText(project.brandOutro ? "generatedWithOutro" : "generated")
   const done: JobPatch = { status: "done", stage, progress: 100, report: full, hasVideo: true, error: null }
   const job = await patchJob(id, done, { expectedCompilation: compilationToken })
-  await closeRun(run)
+  await closeRun(run, picture)
   return job ?? readStoredJob(id)
 }
 
-const REVIEW_MISSING = "还不能评审整片，请自行查看成片"
-const UNREVIEWED = {
-  status: "unreviewed",
-  score: null,
-  selectedRound: null,
-  rounds: [],
-  repairs: [],
-  reason: REVIEW_MISSING,
-  remainingIssues: ["未评审", REVIEW_MISSING],
-}
-
 /** The film is there: what fails here is only logged. */
-async function closeRun({ id, progress }: Run): Promise<void> {
+async function closeRun({ id, progress }: Run, { tts, settings }: Picture): Promise<void> {
   const { workload, timings } = progress
   await recordEstimate({ workload, timings }).catch(error => console.warn("制作耗时未能记录：", error))
+  if (tts?.cache.misses) {
+    await appendDurationCalibrationSamples(tts, { speechRate: settings.speechRate }).catch(error =>
+      console.warn("配音时长未能记录：", error),
+    )
+  }
   await import("../notes/job-brief.ts")
     .then(({ writeJobBrief }) => writeJobBrief(id))
     .catch(error => console.warn("作品说明未能更新：", error))

@@ -28,7 +28,8 @@ export type RunProgress = ReturnType<typeof trackProgress>
 
 const FOLLOW_EVERY_MS = 500
 
-export function trackProgress(jobId: string, mode: ProductionMode, listeners: ProgressListeners) {
+/** `from` is the percentage that the same task has reached before this run. */
+export function trackProgress(jobId: string, mode: ProductionMode, listeners: ProgressListeners, from = 0) {
   const { onProgress = logEachOnce(), onProgressState } = listeners
   const timings: Timings = {}
   let workload: Workload = estimateWorkload()
@@ -43,7 +44,7 @@ export function trackProgress(jobId: string, mode: ProductionMode, listeners: Pr
   /** Never goes backwards, also when the estimate changes. */
   const report = async (phase: Phase, message: string, share = 0) => {
     const { percent, ...rest } = progressFromEstimate(estimate?.phases ?? {}, phase, share)
-    lastPercent = Math.max(lastPercent, percent)
+    lastPercent = Math.max(lastPercent, from + Math.floor((percent * (100 - from)) / 100))
     const progress = { stage: phase, percent: lastPercent, ...rest, updatedAt: new Date().toISOString() }
     await patchJob(jobId, { status: "running", stage: message, progress: lastPercent, progressEstimate: progress })
     onProgress(message)

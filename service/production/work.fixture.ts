@@ -40,7 +40,7 @@ export async function createWork(settings: object = {}): Promise<JobRecord> {
   const job = await createImportedStoryboardJob({
     storyboard,
     sourceText: SOURCE,
-    settings: { ...size, ...settings },
+    settings: { ...size, narration: false, ...settings },
   })
   await mkdir(join(jobPath(job.id), "scenes"), { recursive: true })
   await writeScene(job.id, "tide", "#123456")

@@ -1,6 +1,7 @@
 // The main of a task process: one production for one work, and nothing left behind when its launcher goes.
 import { setTimeout as delay } from "node:timers/promises"
 import { messageOf } from "../base/common.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { refreshRecord } from "../base/processes/process-scan.ts"
 import { readProcessTable } from "../base/processes/process-table.ts"
 import {
@@ -14,6 +15,7 @@ import {
   withoutRegistration,
 } from "../base/processes/process-tree.ts"
 import { taskPeer, utilityWorker } from "../base/processes/task-peer.ts"
+import { externalRefreshWarning } from "../outside/source-state.ts"
 
 type Production = (id: string, options: any) => Promise<unknown>
 
@@ -97,7 +99,9 @@ function isOwnRecord(record: ProcessRecord | undefined, token: string): record i
 function failureMessage(error: any) {
   return {
     type: "error",
-    message: messageOf(error),
+    // Only the message arrives: the files and lines of an outside project must stand in it.
+    message: codeOf(error)?.startsWith("EXTERNAL_") ? externalRefreshWarning(error).message : messageOf(error),
+    ...(codeOf(error) && { reason: codeOf(error) }),
     ...(error?.exportPreflight && { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" }),
   }
 }

@@ -261,7 +261,9 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
       job?.status === "error" && job.errorDetail ? environmentFailure({ ...job, ...job.errorDetail }) : null
     const failure = diagnosis ?? environmentFailure(error) ?? rendererCrashFailure(message)
     try {
-      if (!diagnosis) await service.failJob(id, message, error)
+      // The work keeps what was wrong with its content, not only that its task failed.
+      const cause = error?.reason && !failure ? { message, code: error.reason } : error
+      if (!diagnosis) await service.failJob(id, message, cause)
     } finally {
       emit(id, "error", failure?.userMessage ?? message)
     }

@@ -1,7 +1,8 @@
 // What both music generators share.
 import { mkdir, writeFile } from "node:fs/promises"
 import { dirname } from "node:path"
-import { clamp, WAV_HEADER_BYTES, wavHeader } from "../../service/music/signal.ts"
+import { WAV_HEADER_BYTES, wavHeader } from "../../service/base/disk/wav.ts"
+import { clamp } from "../../service/music/signal.ts"
 
 export type Stereo = [left: number, right: number]
 
@@ -10,7 +11,7 @@ export const fraction = (value: number) => value - Math.floor(value)
 const softLimit = (value: number) => clamp(Math.tanh(1.15 * value) / Math.tanh(1.15), -1, 1)
 
 export function writeWavHeader(buffer: Buffer, dataBytes: number, rate = 48000): void {
-  wavHeader(dataBytes, rate).copy(buffer)
+  wavHeader({ samples: dataBytes / 4, channels: 2, rate }).copy(buffer)
 }
 
 export function checkSeed(seed: number): void {

@@ -1,73 +1,172 @@
-import type { FocusPlace } from "../../contracts/job-event-types.ts"
-import { formatNumber, t } from "../text/i18n.ts"
+// Shows and drives the agent run of the open work. It writes only into its own places in the inspector, so that
+// nothing that is being typed there is disturbed.
+import { copyText } from "../common/clipboard.ts"
+import type { Note, RouteCall } from "../notes/review-note.ts"
+import { keepingFocus } from "../notes/review-redraw.ts"
+import { postTo } from "../notes/review-routes.ts"
+import { t } from "../text/i18n.ts"
+import { handoffHtml, noteRunHtml, panelHtml } from "./agent-run-markup.ts"
+import { type AgentRun, CONNECT_CODES, failureText, type RunError } from "./agent-run-text.ts"
 
-/** The failures that call for connecting an agent tool rather than for another try. */
-export const CONNECT_CODES: readonly string[] = Object.freeze(["CLI_NOT_INSTALLED", "CLI_NOT_LOGGED_IN"])
+export { AGENT_NAMES } from "../../contracts/agent-run.ts"
+export { handoffHtml, noteRunHtml, panelHtml } from "./agent-run-markup.ts"
+export { agentName, CONNECT_CODES, FAILURE_CODES, failureText, runText, sceneLabel } from "./agent-run-text.ts"
 
-export const FAILURE_CODES: readonly string[] = Object.freeze([
-  ...CONNECT_CODES,
-  ...`AGENT_TIMEOUT AGENT_FAILED AGENT_OUTPUT_INVALID NO_CHANGES COMPILE_FAILED CHANGED_DURING_RUN INTERRUPTED CANCELLED
-  RESTORE_FAILED JOB_BUSY JOB_NOT_PLAYABLE NO_NOTES CHANGED_SINCE AGENT_RUNNING CHANNEL_UNSUPPORTED`.split(/\s+/),
-])
-export const AGENT_NAMES: Readonly<Record<string, string>> = {
-  "codex-cli": "Codex",
-  "claude-cli": "Claude Code",
-  "gemini-cli": "Gemini",
-}
-const PHASES = ["preparing", "agent", "applying", "compiling", "fixing", "restoring"]
-
-export type RunError = { code?: string; message?: string; provider?: string; loginCommand?: string }
-
-/** An agent that the application has started on a work's notes. */
-export interface AgentRun {
-  id: string
-  jobId: string
-  status: string
-  phase?: string
-  title?: string
-  provider?: string
-  activity?: string
-  error?: RunError | null
-  scenes?: number[]
-  results?: { status: string }[]
-  unanswered?: unknown[]
-  focus?: FocusPlace | null
-  startedAt?: string
-  updatedAt?: string
-  finishedAt?: string
+export interface AgentPanelOptions {
+  root: HTMLElement
+  api: RouteCall
+  copy(): unknown
+  connect(): unknown
+  toast(message: string): void
+  jobId(): string | null | undefined
+  notes(): readonly Note[] | null | undefined
+  canRun(): boolean
+  title?(): string | undefined
+  /** Whether the user's own agent has connected. */
+  connectionStatus?(): Promise<boolean>
+  busy?(): boolean
+  /** Hears of every record that a route has answered. */
+  onRun?(run: AgentRun): void
 }
 
-export const agentName = (provider = "") => (Object.hasOwn(AGENT_NAMES, provider) ? AGENT_NAMES[provider] : "Agent")
+type RunAnswer = { run?: AgentRun | null; followUp?: boolean }
+type Refusal = Error & { code?: string; detail?: RunError }
 
-export function sceneLabel(scenes?: readonly number[] | null): string {
-  const shown = (scenes ?? []).slice(0, 4).map(scene => formatNumber(scene))
-  return shown.length ? t("agent.scenes", { scenes: shown.join(t("agent.sceneJoiner")) }) : ""
-}
+export function createAgentRunPanel(options: AgentPanelOptions) {
+  const { root, toast, canRun } = options
+  const runs = new Map<string, AgentRun>()
+  const connectReasons = new Map<string, RunError>()
+  let connected = false
 
-export function failureText(error?: RunError | null, provider = ""): string {
-  if (!error) return ""
-  const { code = "", message = "" } = error
-  if (!FAILURE_CODES.includes(code)) return message || t("agent.fail.AGENT_FAILED", { name: agentName(provider) })
-  const detail = code === "COMPILE_FAILED" || code === "RESTORE_FAILED" ? message.replace(/^[^:：]*[:：]\s*/, "") : ""
-  return t(`agent.fail.${code}`, {
-    name: agentName(error.provider || provider),
-    login: error.loginCommand ?? "",
-    detail,
-  })
-}
+  const title = () => options.title?.() ?? ""
+  const tell = ({ code, message }: Refusal) => toast(failureText({ code, message }))
 
-export function runText(run?: AgentRun | null): string {
-  if (!run) return ""
-  const { status, phase = "", results = [], unanswered = [], scenes = [] } = run
-  const name = agentName(run.provider)
-  if (status === "running") {
-    const where = scenes.length ? t("agent.whereSuffix", { where: sceneLabel(scenes) }) : ""
-    return t(`agent.phase.${PHASES.includes(phase) ? phase : "agent"}`, { name, where })
+  function decorate(): void {
+    const jobId = options.jobId() ?? ""
+    const run = runs.get(jobId)
+    const notes = options.notes() ?? []
+    const queued = notes.filter(({ status }) => status === "queued").length
+    const state = { run, queued, canRun: canRun(), connect: connectReasons.get(jobId), busy: options.busy?.() }
+    fillSlot(root, "agent-run-slot", panelHtml(state))
+    fillSlot(root, "agent-handoff-slot", handoffHtml({ title: title(), canRun: canRun(), connected }))
+    for (const card of root.querySelectorAll<HTMLElement>("[data-note-card]")) {
+      showRunLine(card, runLineOf(run, card.dataset.noteCard ?? "", notes))
+    }
   }
-  if (status === "undone") return t(phase === "finished" ? "agent.undoneFinished" : "agent.undone")
-  if (status === "cancelled") return t("agent.cancelled")
-  if (status !== "done") return t("agent.failed", { reason: failureText(run.error, run.provider) })
-  const done = results.filter(result => result.status === "done").length
-  const summary = t("agent.doneSummary", { name, done, skipped: results.length - done })
-  return unanswered.length ? `${summary} ${t("agent.unanswered", { count: unanswered.length })}` : summary
+
+  async function send(path: string, body: object = {}): Promise<RunAnswer | undefined> {
+    const jobId = options.jobId()
+    if (!jobId) return undefined
+    const answer = (await postTo(options.api, `/api/jobs/${encodeURIComponent(jobId)}/${path}`, body)) as RunAnswer
+    const { run } = answer
+    if (!run?.jobId) return answer
+    runs.set(run.jobId, run)
+    if (run.status === "running") connectReasons.delete(run.jobId)
+    options.onRun?.(run)
+    return answer
+  }
+
+  async function start(noteIds?: string[]): Promise<void> {
+    const jobId = options.jobId()
+    if (!jobId || !canRun()) return
+    try {
+      if ((await send("agent-run", noteIds?.length ? { noteIds } : {}))?.followUp) toast(t("agent.followUp"))
+    } catch (error) {
+      const { code = "", detail } = error as Refusal
+      if (!CONNECT_CODES.includes(code)) tell(error as Refusal)
+      else connectReasons.set(jobId, { code, provider: detail?.provider, loginCommand: detail?.loginCommand })
+    }
+    decorate()
+  }
+
+  async function cancel(button: HTMLButtonElement): Promise<void> {
+    button.disabled = true
+    await send("agent-run/cancel").then(decorate, error => toast(error.message))
+  }
+
+  async function undo(): Promise<void> {
+    const answer = await send("agent-run/undo").catch(tell)
+    decorate()
+    if (answer) toast(t("agent.undoing"))
+  }
+
+  async function copyHandoff(): Promise<void> {
+    if (canRun()) return
+    const copied = copyText(t("agent.handoffPrompt", { title: title() }))
+    toast(
+      await copied.then(
+        () => t("editor.copiedForAgent"),
+        error => error.message,
+      ),
+    )
+  }
+
+  const actions: Record<string, (button: HTMLButtonElement) => unknown> = {
+    "agent-run-start": () => start(),
+    "agent-run-cancel": cancel,
+    "agent-run-undo": undo,
+    "agent-run-connect": () => options.connect(),
+    "agent-run-copy": () => options.copy(),
+    "agent-run-copy-handoff": copyHandoff,
+  }
+  root.addEventListener("click", event => {
+    const button = (event.target as Element).closest("button")
+    if (!button?.dataset.zr?.startsWith("agent-run-")) return
+    event.stopPropagation()
+    actions[button.dataset.zr]?.(button)
+  })
+
+  return {
+    decorate,
+    start,
+    async refreshConnection(): Promise<void> {
+      if (canRun() || !options.connectionStatus || connected) return
+      // Without an answer the connect button stays.
+      if (await options.connectionStatus().catch(() => false)) connected = true
+      decorate()
+    },
+    update(value?: AgentRun | readonly AgentRun[] | null): void {
+      for (const run of [value].flat()) if (run?.jobId) runs.set(run.jobId, run)
+      decorate()
+    },
+    run: (jobId: string) => runs.get(jobId),
+    runs: () => [...runs.values()],
+  }
+}
+
+export type AgentRunPanel = ReturnType<typeof createAgentRunPanel>
+
+function fillSlot(root: HTMLElement, name: string, html: string): void {
+  const slot = root.querySelector<HTMLElement>(`[data-zr="${name}"]`)
+  if (!slot || slot.dataset.html === html) return
+  slot.dataset.html = html
+  keepingFocus(slot, () => {
+    slot.innerHTML = html
+  })
+  // The progress bar is new with every activity, and must not begin its way anew.
+  for (const animation of slot.querySelector(".progress")?.getAnimations({ subtree: true }) ?? [])
+    animation.startTime = 0
+}
+
+/** An undo shows before the notes are read again, but not on a note that has been answered since. */
+function runLineOf(run: AgentRun | undefined, noteId: string, notes: readonly Note[]): string {
+  const html = noteRunHtml(run, noteId)
+  if (!html || run?.status !== "undone") return html
+  const { undoneAt, status, handledAt = "" } = notes.find(({ id }) => id === noteId) ?? {}
+  const isPutBack = undoneAt || ((status === "done" || status === "wontfix") && handledAt <= (run.updatedAt ?? ""))
+  return isPutBack ? html : ""
+}
+
+/** A card outlives the inspector's renders, so the reply that a run's line has displaced must come back. */
+const runLines = new WeakMap<Element, { html: string; reply: Element | null }>()
+
+function showRunLine(card: HTMLElement, html: string): void {
+  const shown = runLines.get(card)
+  if ((shown?.html ?? "") === html) return
+  card.querySelector('[data-zr="agent-run-note"]')?.remove()
+  if (shown?.reply) card.append(shown.reply)
+  const reply = html ? card.querySelector('[data-zr="note-reply"]') : null
+  reply?.remove()
+  card.insertAdjacentHTML("beforeend", html)
+  runLines.set(card, { html, reply })
 }

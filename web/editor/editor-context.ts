@@ -1,7 +1,7 @@
 // What the files of the selection editor share: the page's options, the editor's state and each other's operations.
 
 import type { PartialTheme, RangeTheme } from "../../contracts/range-themes.ts"
-import type { ReviewLocation } from "../../contracts/review-note.ts"
+import type { BatchRun, ReviewLocation } from "../../contracts/review-note.ts"
 import type { Note, ReviewAnswer, RouteCall } from "../notes/review-note.ts"
 import type { SourceRecord } from "../notes/review-source.ts"
 import type { SceneRecord, SelectionLike } from "./selection.ts"
@@ -115,6 +115,10 @@ export interface EditorOps {
   takeAnswer(note: Note, outcome: { message: string; queued?: boolean }): Promise<void>
   takeReview(answer: ReviewAnswer): void
   copyForAgent(text: string, options?: { manual?: boolean }): Promise<void>
+
+  renderBatch(): void
+  batchCheckbox(note: Note): string
+  setBatchRun(run?: BatchRun): void
 
   themeSection(open: boolean): string
 

@@ -3,6 +3,7 @@
 import type { Note } from "../notes/review-note.ts"
 import { setText } from "../notes/review-redraw.ts"
 import { chosenFilm, type EditorContext, type EditorOps, part, type Tab } from "./editor-context.ts"
+import { installBatch } from "./inspector/inspector-batch.ts"
 import { installNoteCards } from "./inspector/inspector-cards.ts"
 import { installComposer } from "./inspector/inspector-composer.ts"
 import { installContent } from "./inspector/inspector-content.ts"
@@ -51,6 +52,7 @@ export function installInspector(context: EditorContext) {
     renderTabs()
     ops.renderComposer()
     ops.renderNoteList()
+    ops.renderBatch()
     ops.renderContent()
     ops.setDrawer(state.drawerOpen)
     options.onInspectorRender?.(inspector)
@@ -114,6 +116,7 @@ export function installInspector(context: EditorContext) {
   installComposer(context)
   installNoteCards(context)
   installHandOver(context)
+  installBatch(context)
   installContent(context)
   installDrawer(context)
 }

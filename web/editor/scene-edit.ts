@@ -81,12 +81,19 @@ export function scenePatch(scene: EditableScene): Fields | undefined {
   if (id === "scene.code") return isRecord(params?.props) ? structuredClone(params.props) : { title: scene.title }
 }
 
+/** A module that declares its parameters without a title would be warned of one that it never asked for. */
+function takesTitle(scene: EditableScene, workSpecs: WorkParamSpecs): boolean {
+  if (!isCodeScene(scene)) return false
+  const { props, specs } = editorParams(scene, workSpecs)
+  return "title" in specs || "title" in props || !Object.hasOwn(workSpecs, String(scene.component?.params?.module))
+}
+
 export function bindInspectorFields(container: ParentNode, scene: EditableScene, editing: SceneEditing): void {
   function edited(control: Control): void {
     const key = control.dataset.param
     if (key === undefined) {
       scene.title = control.value
-      if (isCodeScene(scene)) paramHolder(scene).title = control.value
+      if (takesTitle(scene, editing.specs)) paramHolder(scene).title = control.value
     } else {
       control.dataset.touched = "1"
       collectParams(container, scene, editing.specs)

@@ -1,6 +1,7 @@
 // What the page's address asks for when it is opened.
 import { byId } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
+import { expectPresentation } from "../common/presentation.ts"
 import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
 import { t } from "../text/i18n.ts"
@@ -21,10 +22,19 @@ export async function followAddress(address: URLSearchParams): Promise<void> {
   const id = address.has("path") ? await openPath(address) : address.get("job")
   const view = address.get("view")
   // A work that the user has opened meanwhile stays.
-  if (id && !page.currentJob) await selectJob(id, { startSeconds: page.liveDeepLinkSeconds ?? undefined })
+  if (id && !page.currentJob) await openAtLinkedSecond(id)
   if (!id && (view === "library" || view === "assets") && hasView(view)) showView(view)
   if (!id && address.has("sample") && !page.currentJob) await openSample(address)
   if (address.get("capabilities") === "1") byId("openErrorCapabilities").click()
+}
+
+/** A link brings no request id. Under one of the page's own, whoever sent it still learns that the second was reached. */
+function openAtLinkedSecond(jobId: string): Promise<boolean> {
+  const seconds = page.liveDeepLinkSeconds ?? undefined
+  const beforePresent = () => {
+    if (seconds !== undefined) expectPresentation({ jobId, requestId: crypto.randomUUID(), seconds })
+  }
+  return selectJob(jobId, { startSeconds: seconds, beforePresent })
 }
 
 async function openPath(address: URLSearchParams): Promise<string> {

@@ -22,7 +22,7 @@ export function renderJobs(): void {
   const { state } = page
   if (!state) return
   if (page.taskDock) {
-    page.agentPanel?.updateRuns(state.agentRuns)
+    page.agentPanel?.update(state.agentRuns)
     page.taskDock.update(state)
   }
   const toggle = byId("jobsToggle")

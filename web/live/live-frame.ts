@@ -15,7 +15,7 @@ export function replaceFrame(page?: { url: string; opaque: boolean }): HTMLIFram
   return frame
 }
 
-export function showStatus(text: string, state: "" | "preparing" | "warning" | "failed" = ""): void {
+export function showStatus(text: string, state: "" | "preparing" | "stalled" | "warning" | "failed" = ""): void {
   const line = byId("liveStatus")
   line.textContent = line.title = text
   line.dataset.state = state

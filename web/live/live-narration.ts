@@ -5,8 +5,8 @@ import { formatDate, formatNumber, t } from "../text/i18n.ts"
 import { chooseVoice, drawControls } from "./live-controls.ts"
 import { remember } from "./live-memory.ts"
 import { send } from "./live-send.ts"
-import { isLive, narrationMuted } from "./live-state.ts"
-import type { LiveHost } from "./live-types.ts"
+import { isLive, narrationMuted, savedMute } from "./live-state.ts"
+import type { LiveHost, LiveWork } from "./live-types.ts"
 
 const NO_VOICE = "这支样片暂时没有预置配音，画面与配乐照常；复制后可开启本机配音。"
 const NO_VOICE_IN_PREVIEW = "这支样片暂时没有预置配音，画面与配乐照常。"
@@ -39,7 +39,7 @@ function showNote(text: string): void {
 
 export function updateNarration(host: LiveHost): void {
   const { sampleNarrationNotice, narrationNextActions, narrationSeed } = host.job
-  const key = JSON.stringify([sampleNarrationNotice, narrationNextActions, narrationSeed, host.info.narration])
+  const key = JSON.stringify([sampleNarrationNotice, narrationNextActions, narrationSeed])
   if (key === host.narrationKey) return
   host.narrationKey = key
   host.initialVoiceNote = noteText(host)
@@ -59,6 +59,28 @@ export function updateVoiceSettings(host: LiveHost, settings: { narration?: bool
   else showNote(t(on ? "live.voiceEnabledPending" : "live.voiceDisabledPending"))
   send(host, { muted: narrationMuted(host) })
   remember(host)
+}
+
+/** An agent or a restored version may have switched the narration, and a new picture ends what was pending. */
+export function takeNarrationOf(host: LiveHost, { narration }: { narration: boolean }): void {
+  if (narration !== host.configuredNarration && !host.info.soundtrack) {
+    host.configuredNarration = narration
+    host.state.muted = savedMute(host)
+  }
+  host.narrationKey = undefined
+  updateNarration(host)
+}
+
+/** The switch follows the work's own mute until the viewer has set it otherwise. */
+export function takeWork(host: LiveHost, job: LiveWork): void {
+  const before = savedMute(host)
+  host.job = job
+  if (host.state.muted === before && savedMute(host) !== before) {
+    host.state.muted = !before
+    drawControls(host)
+    send(host, { muted: narrationMuted(host) })
+  }
+  updateNarration(host)
 }
 
 type Revoicing = { engine: string; fallback: unknown; narration: unknown; voice: unknown }

@@ -3,6 +3,7 @@ import type { LiveSessionAnswer } from "../../contracts/live-protocol.ts"
 import { t } from "../text/i18n.ts"
 import { drawControls } from "./live-controls.ts"
 import { rebuildScrubber, showStatus } from "./live-frame.ts"
+import { takeNarrationOf } from "./live-narration.ts"
 import { send, soundWish } from "./live-send.ts"
 import { heldSeconds, isLive, narrationMuted } from "./live-state.ts"
 import type { AudioRefreshResult, LiveHost, LiveOptions, RefreshOptions, RefreshResult, Reload } from "./live-types.ts"
@@ -74,6 +75,7 @@ function moveInPlace(host: LiveHost, plan: Plan): void {
 function startReload(host: LiveHost, answer: LiveSessionAnswer, { seconds, play, playFocus }: Plan): void {
   host.audioUpdating = null
   host.info = { ...host.info, ...answer, theming: answer.theming ?? host.info.theming }
+  takeNarrationOf(host, answer)
   host.position = heldSeconds(host, seconds)
   host.playing = play
   host.reloading = {

@@ -35,7 +35,7 @@ export function watchForStall(host: LiveHost): void {
     if (++host.silentTicks < (host.ready ? SILENT_TICKS : SILENT_TICKS_AT_START)) return
     setStopped(true)
     byId("livePreparing").hidden = true
-    showStatus(t("live.stalled"), "failed")
+    showStatus(t("live.stalled"), "stalled")
   }
 
   button.addEventListener("click", () => {

@@ -7,7 +7,7 @@ import { namedPalettes, setUpControls } from "./live-controls.ts"
 import { rebuildScrubber, replaceFrame, showPreparing, showStatus } from "./live-frame.ts"
 import { onKeyDown } from "./live-keys.ts"
 import { recall, remember } from "./live-memory.ts"
-import { updateNarration, updateVoiceSettings } from "./live-narration.ts"
+import { takeWork, updateNarration, updateVoiceSettings } from "./live-narration.ts"
 import { placeLivePlayer } from "./live-placement.ts"
 import { askForSession, refresh, refreshAudio } from "./live-refresh.ts"
 import { receive } from "./live-reports.ts"
@@ -77,7 +77,7 @@ export async function openLivePlayer(job: LiveWork, options: LiveOptions): Promi
 function createHost(job: LiveWork, options: LiveOptions, info: LiveSessionAnswer, signal: AbortSignal): LiveHost {
   const earlier = recall(job.id)
   const host: LiveHost = {
-    job,
+    job: { ...job },
     options,
     info: { ...info },
     frame: replaceFrame(info),
@@ -144,7 +144,8 @@ function handleOf(host: LiveHost): LivePlayerHandle {
     pause: () => pause(host),
     loop: range => send(host, { loopSelection: range ? { start: range.start, end: range.end } : null }),
     setRect: rect => send(host, { rect: rect ?? null }),
-    setNotes: notes => keepAndSend({ notes: notes.map(({ id, t, start, note }) => ({ id, t: t ?? start ?? 0, note })) }),
+    setNotes: notes =>
+      keepAndSend({ notes: notes.map(({ id, t, start, note }) => ({ id, t: t ?? start ?? 0, note })) }),
     propsPatch: (sceneId, props) => send(host, { propsPatch: { sceneId, props } }),
     clearPropsPatches() {
       host.pending.props.clear()
@@ -153,9 +154,7 @@ function handleOf(host: LiveHost): LivePlayerHandle {
     setRangeThemes: rangeThemes => keepAndSend({ rangeThemes }),
     updateVoiceSettings: settings => updateVoiceSettings(host, settings),
     updateJob(job) {
-      if (host.signal.aborted || job.id !== host.job.id) return
-      host.job = job
-      updateNarration(host)
+      if (!host.signal.aborted && job.id === host.job.id) takeWork(host, job)
     },
     markLookSaved() {
       host.lookSaved = true

@@ -1,14 +1,15 @@
 import type { Note, ReviewAnswer, RouteCall } from "./review-note.ts"
 
+export const postTo = (api: RouteCall, url: string, body: object) =>
+  api(url, { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) })
+
 export function reviewRoutes(api: RouteCall, jobId: string) {
   const address = `/api/jobs/${encodeURIComponent(jobId)}/review`
-  const post = (url: string, body: object) =>
-    api(url, { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) })
 
   return {
     read: () => api(address) as Promise<ReviewAnswer>,
-    add: (body: object) => post(address, body) as Promise<Note>,
-    change: (id: string, body: object) => post(`${address}/${encodeURIComponent(id)}`, body) as Promise<Note>,
+    add: (body: object) => postTo(api, address, body) as Promise<Note>,
+    change: (id: string, body: object) => postTo(api, `${address}/${encodeURIComponent(id)}`, body) as Promise<Note>,
   }
 }
 

@@ -1,8 +1,9 @@
 // Hand-offs for works whose picture comes from the user's own files, and what the user is told of the open notes file.
 
 import type { PickRect } from "../../contracts/note-time.ts"
-import type { ReviewLocation } from "../../contracts/review-note.ts"
+import { type ReviewLocation, UNFINISHED } from "../../contracts/review-note.ts"
 import { t } from "../text/i18n.ts"
+import { showLine } from "./review-redraw.ts"
 
 /** A video file or an HTML project; sizes are the source's own pixels. */
 export type SourceRecord = { path?: string; kind?: string; entry?: string; width?: number; height?: number }
@@ -67,6 +68,16 @@ export function takeOpenReviewNotice(location: ReviewLocation | null | undefined
 export function openReviewLocationText(location: ReviewLocation | null | undefined) {
   if (!location?.path) return ""
   return t(location.fallback ? "review.openFallback" : "review.openFile", { path: displayPath(location.path) })
+}
+
+/** The service words its warnings in Chinese only: the line says what they mean, and its tooltip has them whole. */
+export function showOpenReviewWarning(line: HTMLElement, location: ReviewLocation | null | undefined): void {
+  const { warnings = [], path = "", fallback } = location ?? {}
+  const shown = { path: displayPath(path) || "video-review.json" }
+  if (warnings.some(text => text.startsWith(UNFINISHED))) showLine(line, t("review.openOutOfStep", shown))
+  // Of a file that had to go elsewhere the location's own line tells.
+  else showLine(line, warnings.length && !fallback ? t("review.openPartlyTaken", shown) : "")
+  line.title = warnings.join("\n")
 }
 
 export function hasSourceVideo(source: SourceRecord | null | undefined): source is SourceRecord & { path: string } {

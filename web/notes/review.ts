@@ -10,7 +10,12 @@ import type { Note, RouteCall } from "./review-note.ts"
 import type { ReviewPlayer } from "./review-overlay.ts"
 import { fillList, keepingFocus, showLine } from "./review-redraw.ts"
 import { reasonOf, reviewRoutes, withNote } from "./review-routes.ts"
-import { openReviewLocationText, type SourceRecord, takeOpenReviewNotice } from "./review-source.ts"
+import {
+  openReviewLocationText,
+  type SourceRecord,
+  showOpenReviewWarning,
+  takeOpenReviewNotice,
+} from "./review-source.ts"
 
 export { PENDING_STATUSES } from "../../contracts/note-status.ts"
 export { agentBrief, noteSummary } from "./review-brief.ts"
@@ -36,7 +41,9 @@ export function createReviewer({ video, overlay, form, list, panel, api, copy, o
   const copyButton = part<HTMLButtonElement>("copy")
   const locationLine = Object.assign(document.createElement("p"), { className: "hint", hidden: true })
   locationLine.dataset.reviewLocation = ""
-  panel.append(locationLine)
+  const warningLine = Object.assign(document.createElement("p"), { className: "hint review-warning", hidden: true })
+  warningLine.role = "status"
+  panel.append(locationLine, warningLine)
 
   let work: ReviewedWork | null = null
   let notes: Note[] = []
@@ -107,6 +114,7 @@ export function createReviewer({ video, overlay, form, list, panel, api, copy, o
     openReview = location ?? null
     showLine(locationLine, openReviewLocationText(openReview))
     locationLine.title = openReview?.path ?? ""
+    showOpenReviewWarning(warningLine, openReview)
     const notice = takeOpenReviewNotice(openReview)
     if (notice) say(notice)
   }

@@ -1,5 +1,6 @@
 // What the buttons of a task card do.
-import { CONNECT_CODES } from "../agents/agent-run.ts"
+import { showAgentRun } from "../agents/agent-host.ts"
+import { type AgentRun, CONNECT_CODES } from "../agents/agent-run-text.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
@@ -43,8 +44,6 @@ export async function retryTaskCard(card: TaskCard): Promise<void> {
 }
 
 async function retryAgent(jobId: string): Promise<void> {
-  const { run } = await jsonPost<{ run?: never }>(workRoute(jobId, "/agent-run"), {})
-  if (!run) return
-  page.agentPanel?.updateRun(run)
-  page.taskDock?.updateRun(run)
+  const { run } = await jsonPost<{ run?: AgentRun }>(workRoute(jobId, "/agent-run"), {})
+  if (run) showAgentRun(run)
 }

@@ -2,7 +2,7 @@
 
 import type { JobRecord } from "../../contracts/job.ts"
 import type { FocusPlace } from "../../contracts/job-event-types.ts"
-import { type AgentRun, failureText, runText } from "../agents/agent-run.ts"
+import { type AgentRun, failureText, runText } from "../agents/agent-run-text.ts"
 import { t } from "../text/i18n.ts"
 import { deriveWorkStatus } from "../text/work-status.ts"
 

@@ -1,5 +1,5 @@
 // Keeps in view what goes on while the user is elsewhere.
-import type { AgentRun } from "../agents/agent-run.ts"
+import type { AgentRun } from "../agents/agent-run-text.ts"
 import { escapeHtml } from "../common/markup.ts"
 import { t } from "../text/i18n.ts"
 import { type DockState, isUnderWay, type TaskCard, taskCards } from "./task-cards.ts"

@@ -32,6 +32,9 @@ const KNOWN_MESSAGES = new Map(
     .map(([code, text]) => [text, code]),
 )
 
+/** A line of the service's in the reader's language, when it is one of the catalogue. */
+export const knownLine = (line: string) => (KNOWN_MESSAGES.has(line) ? t(`errors.${KNOWN_MESSAGES.get(line)}`) : line)
+
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 export const rawText = ({ userMessage, error, message }: Fields) => String(userMessage || error || message || "")
 

@@ -82,7 +82,7 @@ export function editorOptions(jobId: string): Omit<EditorOptions, "index"> {
       const slot = inspector.querySelector('[data-zr="whole-video-slot"]')
       const panel = byId("workMoreContent")
       if (slot && panel.parentNode !== slot) slot.append(panel)
-      page.agentPanel?.decorate(inspector)
+      page.agentPanel?.decorate()
     },
   }
 }

@@ -5,19 +5,23 @@ import { type OpenWork, page } from "../page.ts"
 import { exportLanded } from "../progress/export-task.ts"
 import { announceExport } from "../progress/work-export.ts"
 import { t } from "../text/i18n.ts"
+import { loadEvidence } from "./findings/work-evidence.ts"
 import { selectJob } from "./open-work.ts"
 import type { Focus } from "./preview-navigation.ts"
 import { hotUpdateLive } from "./returning.ts"
-import { loadEvidence } from "./work-evidence.ts"
 import { updateProjectStatus } from "./work-header.ts"
 import { isCompiled, isOpen, isQueued, pictureAvailable, SAVED_STAGE } from "./work-record.ts"
 import { runDeferredUpdate } from "./work-save.ts"
+
+/** The film from before the task. The open record may get the new one while the task is still in the queue. */
+let beforeTask: Pick<JobRecord, "report"> | undefined
 
 export async function followOpenWork(fresh: JobRecord, focus: Focus | undefined): Promise<void> {
   const open = page.currentJob
   if (!open) return
   page.live?.updateJob(fresh)
-  const landed = exportLanded(open, fresh, page.watchedWork === fresh.id, isQueued(fresh))
+  if (page.watchedWork !== fresh.id) beforeTask = { report: open.report }
+  const landed = exportLanded(beforeTask, fresh, page.watchedWork === fresh.id, isQueued(fresh))
   page.watchedWork = isQueued(fresh) || fresh.status === "running" ? fresh.id : null
 
   if (audioArrived(open, fresh)) await takeNarration(fresh, focus)

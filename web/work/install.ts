@@ -1,3 +1,4 @@
+import { installAgentPanel } from "../agents/agent-host.ts"
 import { byId } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { configurePresentationReporter } from "../common/presentation.ts"
@@ -6,10 +7,10 @@ import { installRecentWorks } from "../home/recent-works.ts"
 import { page } from "../page.ts"
 import { installExportPanel } from "../progress/export-panel.ts"
 import { refresh } from "../refresh.ts"
-import { installCompare } from "./compare.ts"
-import { installRepairActions } from "./repair-actions.ts"
-import { createVersions } from "./versions.ts"
-import { installEvidence } from "./work-evidence.ts"
+import { installRepairActions } from "./findings/repair-actions.ts"
+import { installEvidence } from "./findings/work-evidence.ts"
+import { installCompare } from "./versions/compare.ts"
+import { createVersions } from "./versions/versions.ts"
 import { workRoute } from "./work-record.ts"
 import { installWorkKeys } from "./work-review.ts"
 import { markEditorDirty, save } from "./work-save.ts"
@@ -17,6 +18,7 @@ import { markEditorDirty, save } from "./work-save.ts"
 export function installWorkPage(): void {
   configurePresentationReporter((jobId, query) => api(workRoute(jobId, `/presentation?${query}`)))
   installRecentWorks()
+  installAgentPanel()
   installWorkKeys()
   installCompare()
   installExportPanel()

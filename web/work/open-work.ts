@@ -6,9 +6,9 @@ import { type OpenWork, page } from "../page.ts"
 import { exportTaskState } from "../progress/export-task.ts"
 import { t } from "../text/i18n.ts"
 import { showView } from "../views.ts"
+import { clearEvidence, loadEvidence } from "./findings/work-evidence.ts"
 import { askInPage, canLeave } from "./leave-question.ts"
 import { setupPaletteSelect, syncPaletteSelect } from "./palette-select.ts"
-import { clearEvidence, loadEvidence } from "./work-evidence.ts"
 import { renderTitleField, showProjectTitle, updateProjectStatus } from "./work-header.ts"
 import { claimLiveDeepLink, launchLive, pushRangeThemes, stopLive } from "./work-player.ts"
 import { hasStopped, isCompiled, isOpen, workRoute } from "./work-record.ts"
@@ -49,8 +49,8 @@ async function open(id: string, options: OpenOptions): Promise<boolean> {
 
   const isHtml = job.kind === "external-html"
   if (page.htmlPreview) {
-    const same = isHtml && page.htmlPreview.currentId === id
-    if (!(await page.htmlPreview.leave({ explicit: !options.automatic, same, valid })) || !valid()) return false
+    const sameJob = isHtml && page.htmlPreview.currentId === id
+    if (!(await page.htmlPreview.leave({ explicit: !options.automatic, sameJob, valid })) || !valid()) return false
   }
   if (isHtml) return openHtmlWork(job, options, valid)
   if (edits !== page.editVersion) {
@@ -101,19 +101,18 @@ function hasPicture(job: OpenWork): boolean {
 }
 
 async function openHtmlWork(job: OpenWork, options: OpenOptions, valid: () => boolean): Promise<boolean> {
-  const viewer = page.htmlPreview
-  if (!viewer) throw new Error(t("app.workHtmlUnavailable"))
+  options.beforePresent?.()
   closeWork()
   showView("create")
   renderJobs()
   const noteId = options.noteId ?? page.deepLinkNote ?? undefined
-  page.deepLinkNote = null
-  if (!(await viewer.openJob(job, { ...options, valid, noteId })) || !valid()) return false
+  page.deepLinkNote = page.liveDeepLink = page.liveDeepLinkSeconds = null
+  if (!(await page.htmlPreview?.openJob(job, { ...options, valid, noteId })) || !valid()) return false
   showInAddress(job.id)
   return true
 }
 
-function showInAddress(id: string): void {
+export function showInAddress(id: string): void {
   history.replaceState(null, "", `/?job=${encodeURIComponent(id)}`)
 }
 

@@ -9,11 +9,20 @@ import { refresh } from "../refresh.ts"
 import { t } from "../text/i18n.ts"
 import { deriveWorkStatus, queuedWorkLabel } from "../text/work-status.ts"
 import { authorWarningText, splitWorkWarnings, workWarningMessages } from "../text/work-warnings.ts"
-import { updateCompare } from "./compare.ts"
-import { documentAssetsNote, renderDeliveryQuality } from "./quality-panels.ts"
-import { renderStatusBox } from "./status-box.ts"
+import { documentAssetsNote, renderDeliveryQuality } from "./findings/quality-panels.ts"
+import { renderStatusBox } from "./findings/status-box.ts"
+import { updateCompare } from "./versions/compare.ts"
 import { claimLiveDeepLink, exportedVideo, launchLive, stopLive } from "./work-player.ts"
-import { exportStale, isOpen, isQueued, isWorking, pictureAvailable, pictureStale, workRoute } from "./work-record.ts"
+import {
+  exportStale,
+  hasStopped,
+  isOpen,
+  isQueued,
+  isWorking,
+  pictureAvailable,
+  pictureStale,
+  workRoute,
+} from "./work-record.ts"
 import { reviewIfChanged } from "./work-review.ts"
 import { showStaleNote } from "./work-save.ts"
 
@@ -53,6 +62,7 @@ export function updateProjectStatus(job: OpenWork, { refreshReview = true } = {}
   renderAdvice(job)
   renderDeliveryQuality(job)
   showStaleNote()
+  page.showSource?.(job)
   page.versions?.update(job, { working: status.working })
   if (!refreshReview) return
   reviewIfChanged(job)
@@ -88,7 +98,10 @@ function renderAdvice(job: OpenWork): void {
 /** The page asked for this compile itself, so playback goes on where the user was. */
 function resumeAfterOwnCompile(job: OpenWork): void {
   const request = page.liveResumeRequest
-  if (request?.jobId !== job.id || isWorking(job) || !pictureAvailable(job) || pictureStale(job)) return
+  if (request?.jobId !== job.id || isWorking(job)) return
+  // After a failure the next picture is somebody else's.
+  if (hasStopped(job)) page.liveResumeRequest = null
+  if (!pictureAvailable(job) || pictureStale(job)) return
   page.liveResumeRequest = null
   const { live } = page
   const start = { startSeconds: request.at, autoplay: true }

@@ -20,14 +20,16 @@ const PATIENCE_MS = 45_000
 const TITLE = "<img src=x>Tides"
 const scene = (edition: string) => `
 export const meta = { params: { title: { label: "Heading", type: "text" } } }
-export default ({ frame, params }) => <h1 style={{ color: "#fff" }}>${edition}:{params.title ?? "plain"}:{frame}</h1>`
+export default ({ frame, params, theme }) =>
+  <h1 style={{ color: theme.accent }}>${edition}:{params.title ?? "plain"}:{frame}</h1>`
 
 scratchWorkspace()
 let agent: Agent
 let bench: Awaited<ReturnType<typeof openWorkbench>>
 let jobId: string
 
-const picture = (text: string | RegExp) => bench.page.frameLocator("#liveFrame").getByText(text, { exact: true }).waitFor()
+const picture = (text: string | RegExp) =>
+  bench.page.frameLocator("#liveFrame").getByText(text, { exact: true }).waitFor()
 
 async function until(state: (job: any) => unknown): Promise<any> {
   for (const deadline = Date.now() + PATIENCE_MS; ; ) {
@@ -37,7 +39,8 @@ async function until(state: (job: any) => unknown): Promise<any> {
     await pause(50)
   }
 }
-const settled = () => until(async job => job.status === "compiled" && (await getJob(jobId)).verification?.status === "passed")
+const settled = () =>
+  until(async job => job.status === "compiled" && (await getJob(jobId)).verification?.status === "passed")
 
 const positionedAt = (seconds: number) =>
   until(({ presentation: shown }) => shown?.level === "positioned" && shown.current && shown.actualSeconds === seconds)
@@ -52,7 +55,7 @@ before(async () => {
   agent = await connectAgent(stdioTransport())
   const codeDir = await writeCodeFolder("film", {
     "storyboard.json": { ...boardOf(["tide", "moon"], 2), title: TITLE },
-    "settings.json": { ...SMALL, fps: 30, musicFile: "library:none" },
+    "settings.json": { ...SMALL, fps: 30, narration: false, musicFile: "library:none" },
     "tide.tsx": scene("tide"),
     "moon.tsx": scene("first"),
   })
@@ -110,15 +113,16 @@ test("while the user types, a change is offered and takes nothing away", async (
 })
 
 test("a typed parameter shows at once, is saved, and undo takes it out of the picture again", async () => {
-  const { page } = bench
+  const { page, ask } = bench
   await settled()
   await page.locator('[data-zr="scene-block"]').first().click()
   await page.getByRole("tab", { name: "Edit" }).click()
   await page.locator('[data-param="title"]').fill("typed")
   await picture("tide:typed:0")
+  const { body } = await ask(`GET /api/jobs/${jobId}/versions`)
   await page.keyboard.press("Control+s")
-  await page.locator('[data-zr="versions.notice-undo"]:enabled').waitFor()
-  await settled()
+  await page.locator(".version-row").nth(body.versions.length).waitFor({ state: "attached" })
+  await page.locator("#projectStage", { hasText: /passed/ }).waitFor()
   await page.locator('[data-zr="versions.undo"]').click()
   await picture("tide:plain:0")
   await page.waitForFunction(`document.querySelector('[data-param="title"]').value === ""`)

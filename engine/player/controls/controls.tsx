@@ -40,7 +40,7 @@ export function Controls({ props, playback, live, fullscreen, toggle, container 
         <button type="button" className={button} aria-label={playLabel} title={playLabel} onClick={toggle}>
           {playIcon}
         </button>
-        <Volume playback={playback} />
+        <Volume props={props} playback={playback} />
         <Time props={props} playback={playback} />
         <div className="sorvane-player-further">{props.renderCustomControls?.()}</div>
         {(props.allowFullscreen ?? true) && (

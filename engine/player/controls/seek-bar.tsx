@@ -17,7 +17,7 @@ export function SeekBar({ props, playback }: { props: PlayerProps; playback: Pla
   return (
     <Slider
       className="sorvane-player-seek"
-      label="Seek"
+      label={props.labels?.seek ?? "Seek"}
       value={frame}
       max={last}
       step={1}

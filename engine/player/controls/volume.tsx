@@ -1,11 +1,12 @@
 import type { Playback } from "../playback.ts"
+import type { PlayerProps } from "../props.ts"
 import { usePlayback } from "../use-playback.ts"
 import { SoundIcon } from "./icons.tsx"
 import { Slider } from "./slider.tsx"
 
-export function Volume({ playback }: { playback: Playback }) {
+export function Volume({ props: { labels }, playback }: { props: PlayerProps; playback: Playback }) {
   const volume = usePlayback(playback, state => (state.muted ? 0 : state.volume))
-  const label = volume ? "Mute" : "Unmute"
+  const label = volume ? (labels?.mute ?? "Mute") : (labels?.unmute ?? "Unmute")
   return (
     <div className="sorvane-player-volume">
       <button
@@ -19,7 +20,7 @@ export function Volume({ playback }: { playback: Playback }) {
       </button>
       <Slider
         className="sorvane-player-level"
-        label="Volume"
+        label={labels?.volume ?? "Volume"}
         value={volume}
         max={1}
         step={0.05}

@@ -18,8 +18,8 @@ export type Capture = PictureForm & {
    * page may go on at once.
    */
   take(isFirst: boolean): Promise<(() => Promise<Buffer>) | undefined>
-  /** Fails when the last picture is not what the browser itself shows. */
-  verify?(): Promise<void>
+  /** Takes what the browser itself shows. The page may then go on; the comparison fails when the last picture was another. */
+  verify?(): Promise<() => Promise<void>>
   close(): Promise<void>
 }
 

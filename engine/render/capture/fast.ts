@@ -141,8 +141,10 @@ async function connect(
       const { data } = await hold(shot)
       await call("sorvaneCapture.lower()")
       const picture = { pixels: raw, order: helper.order }
-      const count = await hold(differingBlocks(picture, Buffer.from(data, "base64"), size, binariesDirectory))
-      if (count >= LIKE) throw unfit(`${count} places differ from the browser's own picture`)
+      return async () => {
+        const count = await hold(differingBlocks(picture, Buffer.from(data, "base64"), size, binariesDirectory))
+        if (count >= LIKE) throw unfit(`${count} places differ from the browser's own picture`)
+      }
     },
     async close() {
       drawn.stop()

@@ -2,22 +2,44 @@ import type { EasingFunction } from "./easing.ts"
 
 export type Extrapolate = "extend" | "clamp" | "wrap" | "identity"
 
+type Range = readonly number[]
+type Outputs = readonly (number | string)[]
+
 export type InterpolateOptions = {
-  /** Bends every stretch between two points. */
-  easing?: EasingFunction
+  /** Bends every stretch between two points; a list has one for each. */
+  easing?: EasingFunction | readonly EasingFunction[]
   extrapolateLeft?: Extrapolate
   extrapolateRight?: Extrapolate
 }
 
 /** Maps a number from one range to another, through as many points as are given. */
-export function interpolate(
-  input: number,
-  inputRange: readonly number[],
-  outputRange: readonly number[],
-  options: InterpolateOptions = {},
-): number {
+export function interpolate(input: number, from: Range, to: Range, options?: InterpolateOptions): number
+/** To lengths or angles such as "-200px", all of one unit. */
+export function interpolate(input: number, from: Range, to: Outputs, options?: InterpolateOptions): string
+export function interpolate(input: number, from: Range, to: Outputs, options: InterpolateOptions = {}) {
+  const hasUnits = Array.isArray(to) && to.some(value => typeof value === "string")
+  if (!hasUnits) return between(input, from, to as Range, options)
+  const { numbers, unit } = withoutUnit(to)
+  return `${between(input, from, numbers, options)}${unit}`
+}
+
+function withoutUnit(outputs: Outputs): { numbers: number[]; unit: string } {
+  const parts = outputs.map(value => /^\s*([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)([a-z]*|%)\s*$/i.exec(String(value)))
+  // A zero needs no unit.
+  const units = new Set(parts.filter(part => !part || part[2] || Number(part[1])).map(part => part?.[2]))
+  if (units.has(undefined) || units.size > 1) {
+    throw Error(`interpolate(): outputRange must hold finite numbers of one unit, but is [${outputs.join(",")}]`)
+  }
+  return { numbers: parts.map(part => Number(part?.[1])), unit: [...units][0] ?? "" }
+}
+
+function between(input: number, inputRange: Range, outputRange: Range, options: InterpolateOptions): number {
   check(input, inputRange, outputRange)
-  const { easing, extrapolateLeft = "extend", extrapolateRight = "extend" } = options
+  const { easing: easings, extrapolateLeft = "extend", extrapolateRight = "extend" } = options
+  const stretches = inputRange.length - 1
+  if (Array.isArray(easings) && easings.length !== stretches) {
+    throw Error(`interpolate(): ${stretches} stretches need as many easings, but the list has ${easings.length}`)
+  }
   const first = inputRange[0]
   const last = inputRange[inputRange.length - 1]
 
@@ -34,6 +56,7 @@ export function interpolate(
   const [start, end] = [outputRange[index], outputRange[index + 1]]
   if (start === end) return start
   const progress = (x - from) / (to - from)
+  const easing = typeof easings === "function" ? easings : easings?.[index]
   return (easing ? easing(progress) : progress) * (end - start) + start
 }
 

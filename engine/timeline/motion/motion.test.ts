@@ -30,6 +30,17 @@ test("interpolate maps through its points and beyond them", () => {
   for (const [input, options, expected] of cases) near(interpolate(input, points, values, options), expected)
 })
 
+test("interpolate takes an easing for each stretch, and outputs of one unit", () => {
+  const easing = [Easing.linear, Easing.quad]
+  assert.deepEqual(
+    [5, 15].map(frame => interpolate(frame, [0, 10, 20], [0, 1, 2], { easing })),
+    [0.5, 1.25],
+  )
+  assert.equal(interpolate(5, [0, 10], ["-200px", 0]), "-100px")
+  assert.throws(() => interpolate(5, [0, 10], ["1px", "1%"]), /one unit/)
+  assert.throws(() => interpolate(5, [0, 10], [0, 1], { easing }), /easings/)
+})
+
 test("interpolate refuses ranges that lead nowhere", () => {
   const cases: [number, number[], number[], RegExp][] = [
     [1, [0, 0], [1, 2], /must rise/],

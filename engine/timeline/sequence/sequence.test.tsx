@@ -199,6 +199,25 @@ test("sequences give their children a clock and a length of their own", () => {
   }
 })
 
+test("a sequence that is mounted early stands unseen at its first frame", () => {
+  const film = (
+    <Sequence from={10} durationInFrames={5} premountFor={3}>
+      {clock}
+    </Sequence>
+  )
+  const markup = (frame: number) =>
+    renderToStaticMarkup(
+      <CompositionContext value={FILM}>
+        <TimelineContext value={{ frame: { film: frame }, playing: true, playbackRate: 1 }}>{film}</TimelineContext>
+      </CompositionContext>,
+    )
+  assert.deepEqual([at(6, film), at(7, film)], ["", at(10, film)])
+  assert.deepEqual(
+    [9, 10].map(frame => markup(frame).includes("opacity:0")),
+    [true, false],
+  )
+})
+
 test("what can't be placed is refused", () => {
   const refuses = (film: ReactNode, message: RegExp) => assert.throws(() => at(0, film), message)
   refuses(<Sequence from={Number.NaN} />, /from must be a number/)

@@ -15,6 +15,8 @@ export type SequenceProps = {
   trimBefore?: number
   /** The own frame at which everything inside stands still. */
   freeze?: number
+  /** Mounts it this many frames early, unseen and unheard, so that its media are there in time. It needs its box. */
+  premountFor?: number
   name?: string
   /** "none" draws no box around the children. */
   layout?: "absolute-fill" | "none"
@@ -22,6 +24,8 @@ export type SequenceProps = {
   className?: string
   ref?: Ref<HTMLDivElement>
 }
+
+const UNSEEN: CSSProperties = { opacity: 0, pointerEvents: "none" }
 
 /** A stretch of the film with a clock of its own. */
 export function Sequence(props: SequenceProps) {
@@ -40,15 +44,27 @@ export function Sequence(props: SequenceProps) {
     () => placeSequence({ from, durationInFrames, trimBefore }, parent, filmLength),
     [from, durationInFrames, trimBefore, parent, filmLength],
   )
-  if (!isVisible(position, place, { from, durationInFrames, trimBefore })) return null
+  const lead = layout === "none" ? 0 : (props.premountFor ?? 0)
+  const isEarly = lead > 0 && isVisible(position, place, { from: from - lead, durationInFrames: lead, trimBefore })
+  if (!isEarly && !isVisible(position, place, { from, durationInFrames, trimBefore })) return null
 
-  const content = freeze === undefined || freeze === null ? children : <Freeze frame={freeze}>{children}</Freeze>
+  // What was mounted early keeps its place in the tree when its time has come.
+  const isFrozen = freeze !== undefined && freeze !== null
+  const content =
+    isFrozen || lead > 0 ? (
+      <Freeze frame={freeze ?? trimBefore} active={isFrozen || isEarly}>
+        {children}
+      </Freeze>
+    ) : (
+      children
+    )
+  const style = isEarly ? { ...props.style, ...UNSEEN } : props.style
   return (
     <SequenceContext value={place}>
       {layout === "none" ? (
         content
       ) : (
-        <AbsoluteFill ref={props.ref} style={props.style} className={props.className}>
+        <AbsoluteFill ref={props.ref} style={style} className={props.className}>
           {content}
         </AbsoluteFill>
       )}

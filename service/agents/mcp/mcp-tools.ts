@@ -6,6 +6,7 @@ import { Server } from "@modelcontextprotocol/sdk/server/index.js"
 import {
   CallToolRequestSchema,
   ListResourcesRequestSchema,
+  ListResourceTemplatesRequestSchema,
   ListToolsRequestSchema,
   ReadResourceRequestSchema,
 } from "@modelcontextprotocol/sdk/types.js"
@@ -51,6 +52,8 @@ export function createMcpServer(options: Partial<McpContext> = {}): Server {
     (await dispatch()).call(params, sendNotification),
   )
   server.setRequestHandler(ListResourcesRequestSchema, async () => ({ resources: (await resources()).listResources() }))
+  // Clients ask this of every server that has resources, and some take a refusal for a broken server.
+  server.setRequestHandler(ListResourceTemplatesRequestSchema, () => ({ resourceTemplates: [] }))
   server.setRequestHandler(ReadResourceRequestSchema, async ({ params }) =>
     (await resources()).readResource(params.uri),
   )

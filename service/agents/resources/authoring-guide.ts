@@ -17,7 +17,7 @@ const FIRST_STORYBOARD = `{"contractVersion": 3, "title": "潮汐", "scenes": [
   {"id": "open", "title": "潮汐从哪里来", "narration": "", "duration": {"mode": "fixed", "seconds": 3},
    "component": {"id": "scene.code", "params": {"module": "title-statement", "props": {"title": "潮汐从哪里来"}}},
    "transition": {"kind": "crossfade", "duration": 0.5, "overlap": "trim"}},
-  {"id": "moon", "title": "月球的引力", "narration": "", "duration": {"mode": "fixed", "seconds": 4},
+  {"id": "moon", "title": "月球的引力", "narration": "月球拉着海水，潮水一天涨落两次。",
    "component": {"id": "scene.code", "params": {"module": "moon", "props": {"label": "月球的引力"}}}}
 ]}`
 
@@ -71,15 +71,15 @@ ${fenced("tsx", FIRST_SCENE)}
 2. make_video({codeDir:"works/tide", waitMs:45000, waitFor:"verified"}) 得到 jobId；status 为 compiled 且 runtimeErrors 为空才算好，否则见 sorvane://guide/errors。
 3. 要成片：make_video({jobId, export:true})，wait_job({jobId, timeoutMs:50000}) 到 status 为 done，文件在 mp4Path（相对工作区）。
 
-画幅、配色、片尾见 sorvane://guide/design，配乐见 sorvane://guide/music，怎样做得好看见 sorvane://guide/craft。`
+画幅、配色、片尾见 sorvane://guide/design，配音与配乐见 sorvane://guide/music，图片、视频与图标见 sorvane://guide/assets，怎样做得好看见 sorvane://guide/craft。`
 
 const LIMITS = `## 这个版本还没有的
 
-配音（narration 写 ""，每幕用 duration 定长，内容写在画面上）；导入图片、音乐与图标；由文字或文档自动编稿；打开视频文件和外部工程。表达不了的效果用 report_gap 记下，并如实告诉用户。`
+由文字或文档自动编稿。表达不了的效果用 report_gap 记下，并如实告诉用户。`
 
 export function authoringGuide(): string {
   const edition = currentChannel() === "mas" ? [`## 商店版\n\n${channelGuide()}`] : []
-  const handover = `## 交给用户看\n\n${PREVIEW_OPEN_GUIDE}\n\n刚从链接打开的浏览器页面只回报 presented；页面开着以后再 make_video({jobId, focus}) 就能确认到秒。`
+  const handover = `## 交给用户看\n\n${PREVIEW_OPEN_GUIDE}`
   return [...edition, quickStart(), existingWork(), newWork(), handover, LIMITS].join("\n\n")
 }
 

@@ -1,9 +1,7 @@
 // A brief as the agent reads it that is to make its film.
-import { readFile } from "node:fs/promises"
-import { extname } from "node:path"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
-import { extractDocumentText, extractHtml } from "../../documents/document-text.ts"
+import { readDocument } from "../../documents/document-text.ts"
 import { type Brief, getBrief } from "../../production/works/briefs.ts"
 
 export const BRIEF_START_GUIDE =
@@ -24,7 +22,7 @@ export async function briefResource(id: string) {
   const { source } = brief
   const path = await workspacePath(source.path, { field: "source.path" })
   const isFile = source.kind === "file"
-  const text = (!isFile && source.text) || (await preRead(path).catch(() => null))
+  const text = (!isFile && source.text) || (await readDocument(path).catch(() => null))
   return {
     ...brief,
     source: { ...source, path, text: (text ?? "").slice(0, MAX_TEXT) },
@@ -32,12 +30,4 @@ export async function briefResource(id: string) {
     ...(isFile && source.text && { sourceNote: source.text }),
     ...(text === null && { warning: UNREADABLE }),
   }
-}
-
-async function preRead(file: string): Promise<string> {
-  const extension = extname(file).toLowerCase()
-  if (extension === ".pdf") return extractDocumentText(file)
-  if (extension === ".docx") return (await (await import("mammoth")).default.extractRawText({ path: file })).value
-  const text = await readFile(file, "utf8")
-  return extension === ".html" || extension === ".htm" ? extractHtml(text) : text
 }

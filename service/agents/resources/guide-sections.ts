@@ -8,8 +8,20 @@ export const GUIDE_SECTIONS: Record<string, { title: string; text: string }> = {
     title: "配乐与声音",
     text: list(
       '配乐由 settings.musicFile 决定："library:<id>"（曲目见 sorvane://music）、"library:none" 或已导入的文件名；音量是 musicVolume（0～0.5）。分镜里的 music.mood 只是意向。',
-      "musicFile 留空时从曲库自动配一首。这个版本还不能配音：narration 保持 false。",
+      "musicFile 留空时从曲库自动配一首，旁白说话时它自动压低。",
+      "每幕的 narration 逐句配音并生成字幕；不写 duration 的幕随旁白定长，要多停一会儿用 hold（秒）。写了固定 duration 的幕会截断过长的旁白。只有改过的句子会重新配音。",
+      "语速是 speechRate（120～360，220 为常速），句间停顿是 sentenceGapSeconds。voiceMuted 为 true 时只留字幕与配乐；narration 为 false 时不配音也没有字幕。本机有哪些配音见 sorvane://environment；系统语音仅适合试听。",
       "幕代码可以自己发声：从 remotion 引入 Audio，src 用 data: 地址；网络地址和工作区外的文件会被拒绝。",
+    ),
+  },
+  assets: {
+    title: "图片、视频与图标",
+    text: list(
+      "文件先放进工作区，再 import_asset({filePath}) 得到 assetId。图片（PNG、JPEG、WebP、SVG）不超过 20 MB、2000 万像素；视频不超过 60 秒、500 MB；幕内音频不超过 300 秒。背景音乐用 import_music。",
+      '在一幕里写 assets:[{slot:"figure", assetId, fit:"contain"}]，幕代码用 <Media asset={assets(input).figure} frame={input.frame} /> 画出来（两者都来自 @quenlomir/scene）。随包模板只画它自己的槽位，用 list_templates({id}) 查。',
+      '整幕播放一段视频：component:{id:"media.userClip", params:{}}、duration:{mode:"clip"}、clip:{assetId, startSeconds, endSeconds}，旁白不能为空；超过 30 秒要写 clip.maxSeconds:60。',
+      'search_icons({query}) 按中英文查图标。幕代码里直接写 <Icon name="star-fill" />；要放进槽位就先 import_asset({icon, color})。',
+      "SVG 导入时会去掉脚本和外部地址；带 DOCTYPE 的要先删掉那一行。来源与许可如实写进 sourceUrl、credit、license，不知道就不写。",
     ),
   },
   design: {

@@ -1,11 +1,222 @@
-// Agents do not work on a work from inside the application yet: there are no runs, and none can be started.
-import { missingFeature } from "../../base/messages/missing-feature.ts"
+// The runs of agent tools that this process starts on a work's notes: start, cancel and undo. One at a time for a work.
+import { randomBytes } from "node:crypto"
+import { rm } from "node:fs/promises"
+import { join } from "node:path"
+import type { AgentRun } from "../../../contracts/agent-run.ts"
+import type { JobRecord } from "../../../contracts/job.ts"
+import type { ReviewNote } from "../../../contracts/review-note.ts"
+import { readJson } from "../../base/common.ts"
+import { isFile } from "../../base/disk/is-file.ts"
+import { failure } from "../../base/messages/failure.ts"
+import { readReview } from "../../notes/review-notes.ts"
+import { isActive, recordFile } from "../../workspace/jobs/job-record.ts"
+import { jobPath } from "../../workspace/jobs/job-store.ts"
+import { batchActive, legacyActive } from "./agent-invocation.ts"
+import { createRunExecution, timelineScenes } from "./agent-run-execution.ts"
+import { editableHashes, fingerprint } from "./editable-files.ts"
+import { pickAgent } from "./pick-agent.ts"
+import { installedCollaborators, type RunCollaborators } from "./run-collaborators.ts"
+import { startCompile, waitWhile } from "./run-compile.ts"
+import { runFailure } from "./run-failures.ts"
+import { createRunStore, type StoredRun, viewOf } from "./run-store.ts"
 
-const runs = { list: (): object[] => [] }
+const MAX_NOTES = 50
+const LISTED_MS = 24 * 60 * 60_000
+const ALL_NOTES = "*"
 
-export const agentRuns = () => runs
+interface ActiveRun {
+  run: StoredRun
+  cancel: AbortController
+  ended: Promise<void>
+  /** The notes that were sent meanwhile. */
+  followUp: Set<string>
+}
 
-export const agentRunRoute = missingFeature("应用内 Agent")
+type Answer<Run = AgentRun> = { status: number; body: { run: Run; followUp?: true } }
+type StartRequest = { noteIds?: unknown } | null
+
+const conflict = (code: string, message: string) => failure(message, { code, status: 409 })
+const agentRunning = () => conflict("AGENT_RUNNING", "Agent 正在处理这支作品，请稍后再试")
+
+export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
+  const tools = { ...installedCollaborators(), ...collaborators }
+  const { load, latest, all, publish, update } = createRunStore(tools)
+  const execution = createRunExecution(tools, update)
+  const active = new Map<string, ActiveRun>()
+
+  const isTaken = (jobId: string) => active.has(jobId) || legacyActive.has(jobId) || batchActive.has(jobId)
+  const isProducing = ({ id, status }: JobRecord) => tools.service.queued.has(id) || isActive(status)
+
+  async function start(jobId: string, body?: StartRequest): Promise<Answer> {
+    await load()
+    if (batchActive.has(jobId)) throw agentRunning()
+    if (!tools.canRunAgent()) {
+      const message = "App Store 版暂不能在应用内调用 Agent，请用“复制给 Agent”交给你自己的 Agent"
+      throw failure(message, { code: "CHANNEL_UNSUPPORTED", status: 400, nextActions: [{ action: "copy-for-agent" }] })
+    }
+    const job = await tools.getJob(jobId)
+    const { noteIds } = body ?? {}
+    const wanted = Array.isArray(noteIds) ? noteIds.filter(id => typeof id === "string").slice(0, MAX_NOTES) : undefined
+    const current = active.get(jobId)
+    if (current) {
+      for (const id of wanted?.length ? wanted : [ALL_NOTES]) current.followUp.add(id)
+      return { status: 202, body: { run: viewOf(current.run), followUp: true } }
+    }
+
+    const notes = await notesToWorkOn(job, wanted)
+    const { provider, model } = await pickAgent(await tools.getSettings(), tools.inspectAgentCli)
+    const startedAt = tools.now().toISOString()
+    const run: StoredRun = {
+      id: `${startedAt.replace(/\D/g, "").slice(0, 14)}-${randomBytes(3).toString("hex")}`,
+      jobId,
+      title: job.title || jobId,
+      provider,
+      status: "running",
+      phase: "preparing",
+      noteIds: notes.map(({ id }) => id),
+      scenes: await noteScenes(jobId, notes),
+      startedAt,
+      updatedAt: startedAt,
+      attempts: 0,
+    }
+    // From here to the registration nothing may wait.
+    if (isTaken(jobId)) throw agentRunning()
+    const cancel = new AbortController()
+    const recorded = publish(run)
+    const ended = recorded.then(() => carryOut(run, cancel.signal, model))
+    active.set(jobId, { run, cancel, ended, followUp: new Set() })
+    legacyActive.add(jobId)
+    const view = viewOf(run)
+    await recorded
+    return { status: 202, body: { run: view } }
+  }
+
+  async function notesToWorkOn(job: JobRecord, wanted?: string[]): Promise<ReviewNote[]> {
+    if (isProducing(job)) throw conflict("JOB_BUSY", "这支作品正在编译或导出，完成后再交给 Agent")
+    if (!(await isFile(join(jobPath(job.id), "project.json")))) {
+      throw conflict("JOB_NOT_PLAYABLE", "这支作品还没有可播放的画面，先生成画面再交给 Agent")
+    }
+    const { notes } = await readReview(job.id)
+    const queued = notes.filter(({ id, status }) => status === "queued" && (!wanted || wanted.includes(id)))
+    if (!queued.length) throw conflict("NO_NOTES", "没有已交给 Agent 的批注")
+    return queued
+  }
+
+  async function carryOut(run: StoredRun, signal: AbortSignal, model?: string): Promise<void> {
+    const { jobId } = run
+    try {
+      await execution.execute(run, signal, model)
+    } catch (cause) {
+      console.error("Agent 处理失败：", cause)
+      const error = runFailure("AGENT_FAILED", run.provider, cause)
+      await update(run, { status: "failed", phase: "finished", error, finishedAt: tools.now().toISOString() })
+    }
+    const { followUp } = active.get(jobId)!
+    active.delete(jobId)
+    legacyActive.delete(jobId)
+    // When it is refused, the notes stay queued and the page offers to start.
+    if (run.status === "done" && followUp.size) startNext(jobId, followUp).catch(() => {})
+  }
+
+  async function startNext(jobId: string, followUp: Set<string>): Promise<void> {
+    // The compile's task goes on after the picture is ready, for as long as the sound takes.
+    await waitWhile(() => tools.service.queued.has(jobId), tools.compileTimeoutMs)
+    await start(jobId, followUp.has(ALL_NOTES) ? {} : { noteIds: [...followUp] })
+  }
+
+  async function cancel(jobId: string): Promise<Answer<AgentRun | null>> {
+    await load()
+    const current = active.get(jobId)
+    current?.cancel.abort()
+    // A task that cannot be ended is waited for: the run is cancelled after it.
+    if (current?.run.phase === "compiling") await tools.service.cancel(jobId).catch(() => {})
+    await current?.ended
+    const run = current?.run ?? latest(jobId)
+    return { status: 200, body: { run: run ? viewOf(run) : null } }
+  }
+
+  async function undo(jobId: string): Promise<Answer> {
+    await load()
+    const run = latest(jobId)
+    if (run?.status !== "done" || !run.canUndo) throw conflict("NOTHING_TO_UNDO", "没有可以撤销的 Agent 修改")
+    // It has said that it is done, and is only clearing its copy away.
+    if (active.has(jobId)) return active.get(jobId)!.ended.then(() => undo(jobId))
+    if (isTaken(jobId)) throw conflict("AGENT_RUNNING", "Agent 正在处理这支作品，完成后再撤销")
+    legacyActive.add(jobId)
+    try {
+      return { status: 202, body: { run: await takeBack(run) } }
+    } finally {
+      legacyActive.delete(jobId)
+    }
+  }
+
+  async function takeBack(run: StoredRun): Promise<AgentRun> {
+    const { jobId } = run
+    if (isProducing(await tools.getJob(jobId))) throw conflict("JOB_BUSY", "这支作品正在编译或导出，完成后再撤销")
+    if (fingerprint(await editableHashes(jobPath(jobId))) !== run.postHash) {
+      throw conflict("CHANGED_SINCE", "Agent 改完之后作品又被改过，不能整体撤销；可以在批注里说明要改回什么")
+    }
+    await execution.restore(run, tools.now().toISOString())
+    await tools.patchJob(jobId, { beforeRef: null })
+    await rm(join(jobPath(jobId), "focus.json"), { force: true })
+    await update(run, { status: "undone", canUndo: false, phase: "compiling", focus: undefined, results: undefined })
+    const view = viewOf(run)
+    const queued = startCompile(jobId, tools)
+    void queued
+      .then(({ ended }) => ended)
+      .catch(error => console.error("撤销后的编译失败：", error))
+      .then(() => update(run, { phase: "finished" }))
+    await Promise.allSettled([queued])
+    return view
+  }
+
+  async function list(): Promise<AgentRun[]> {
+    await load()
+    const isRecent = ({ finishedAt, updatedAt }: AgentRun) =>
+      +tools.now() - Date.parse(finishedAt ?? updatedAt) <= LISTED_MS
+    return all()
+      .filter(run => run.status === "running" || isRecent(run))
+      .map(viewOf)
+  }
+
+  const isRunning = (jobId: string) => active.has(jobId)
+  const settled = async (jobId: string) => active.get(jobId)?.ended
+  return { start, cancel, undo, list, isRunning, settled }
+}
+
+async function noteScenes(jobId: string, notes: ReviewNote[]): Promise<number[]> {
+  const scenes = await timelineScenes(jobId)
+  return scenes.flatMap(({ id }, index) => (notes.some(({ sceneId }) => sceneId === id) ? [index + 1] : []))
+}
+
+export type AgentRuns = ReturnType<typeof createAgentRuns>
+
+let ofThisProcess: AgentRuns | undefined
+
+export function agentRuns(): AgentRuns {
+  ofThisProcess ??= createAgentRuns()
+  return ofThisProcess
+}
 
 /** Refuses while an agent changes the work. */
-export function assertNoAgentRun(_jobId: string): void {}
+export function assertNoAgentRun(jobId: string): void {
+  if (agentRuns().isRunning(jobId)) throw agentRunning()
+}
+
+export async function agentRunRoute(route: string, jobId: string, body?: StartRequest, runs = agentRuns()) {
+  if (route === "POST /api/jobs/:id/agent-run/cancel") return runs.cancel(jobId)
+  if (route === "POST /api/jobs/:id/agent-run/undo") return runs.undo(jobId)
+  if (route !== "POST /api/jobs/:id/agent-run") throw failure("未知接口", { code: "ROUTE_UNKNOWN", status: 404 })
+
+  // The sources of these works lie in the user's own project, where no copy can stand in for them.
+  const job = await readJson<JobRecord>(recordFile(jobId)).catch(() => null)
+  if (job?.sourceVideo) {
+    const message = "请复制批注给 Agent，修改生成来源视频的原工程，并重新渲染到同一路径"
+    throw failure(message, { code: "SOURCE_VIDEO_AGENT_COPY", status: 400 })
+  }
+  if (job?.externalSource) {
+    const message = "请复制批注给 Agent，修改原 Remotion 工程源码，再重新编译此作品预览；不要改成澄幕格式"
+    throw failure(message, { code: "EXTERNAL_REMOTION_AGENT_COPY", status: 400 })
+  }
+  return runs.start(jobId, body)
+}

@@ -1,8 +1,9 @@
 // The tools that bring material in: storyboards, assets, music, and what a film needed and did not find.
+
 import { basename } from "node:path"
 import * as z from "zod"
 import { hexColorSchema } from "../../../contracts/keys.ts"
-import type { Fields } from "../../../contracts/values.ts"
+import type { PresentedAsset } from "../../../contracts/library-asset.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { type McpContext, type McpTools, tool } from "../mcp/mcp-tool.ts"
 import { gapInputSchema, gapSummary, listGaps, recordGap } from "./gaps.ts"
@@ -84,7 +85,7 @@ async function importAsset({ filePath, icon, color, sourceUrl, fps = 30, ...meta
   return assetView(await importLibraryAsset(file, { ...metadata, ...origin }, { name, fps }))
 }
 
-function assetView({ id: assetId, type, format, width, height, durationSeconds, fallback, ...video }: Fields) {
+function assetView({ id: assetId, type, format, width, height, durationSeconds, fallback, ...video }: PresentedAsset) {
   if (format === "wav") return { assetId, kind: "audio", durationSeconds }
   if (format === "mp4") {
     const { hasAudio, orientation, fps } = video

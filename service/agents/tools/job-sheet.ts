@@ -30,6 +30,11 @@ const OWN_HINT = [
   "改完调用 make_video({jobId, compileOnly:true}) 并带上 focus，用户就能播放。",
   EXPORT_HINT,
 ].join("")
+const VIDEO_HINT = [
+  "这支作品是一个视频文件，没有可改的场景代码。先读 brief 和 review，按秒数与批注修改生成它的原工程，再渲染到同一路径；",
+  "写完后画面自动更新，回到最新批注，不需要 make_video。某一秒的画面：sorvane locate <作品> <秒> --png。",
+  EXPORT_HINT,
+].join("")
 const OUTSIDE_HINT = [
   "先读 brief 和 review，按秒数与批注修改 editable.sourceDir 里的工程。",
   "原地打开的作品有监听：保存后自动重新编译，回到同一秒或最新批注，不需要 make_video（只编译地调用一次也无妨）；",
@@ -62,7 +67,7 @@ export async function jobSheet(context: McpContext, jobId: string, detail: boole
     voiceCoverage: await voiceCoverageOf(job),
     brief,
     review: { ...countsOf(notes ?? (await readReview(jobId).catch(() => null))?.notes), notes },
-    editHint: externalSourceView(job) ? OUTSIDE_HINT : OWN_HINT,
+    editHint: editHintOf(job),
   }
 }
 
@@ -102,6 +107,11 @@ async function voiceCoverageOf({ id, status, compilationReport }: JobRecord) {
   if (!coverage) return undefined
   const { overall, threshold, suggestion, hint } = coverage
   return { overall, threshold, suggestion, hint }
+}
+
+function editHintOf(job: JobRecord): string {
+  if (job.sourceVideo) return VIDEO_HINT
+  return externalSourceView(job) ? OUTSIDE_HINT : OWN_HINT
 }
 
 async function editableOf(job: JobRecord) {

@@ -44,7 +44,9 @@ export function verificationProjection({ verification, runtimeErrors, summary }:
   const { status, checkedScenes = [] } = verification
   const hasRun = verification.runtimeChecked ?? checkedScenes.some(scene => isRecord(scene) && scene.executed === true)
   const runtimeChecked = status === "passed" || (status === "failed" && hasRun === true)
-  return { verification, runtimeErrors: verification.runtimeErrors ?? [], runtimeChecked }
+  // How the check's process and browser fared runs to thousands of words, and no agent can act on it.
+  const { worker, sessions, ...findings } = verification as typeof verification & Fields
+  return { verification: findings, runtimeErrors: verification.runtimeErrors ?? [], runtimeChecked }
 }
 
 export function narrationUpdateView({

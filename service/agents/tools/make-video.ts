@@ -39,7 +39,8 @@ all modules are templates. How to write a scene: get_scene_runtime.
 instead: {jobId, codeDir, focus}. A work compiles from its own copies.
 - Export: {jobId, export:true}, then wait_job until status is "done"; the film is mp4Path, below the workspace.
 It answers at once with status "queued": call wait_job, or pass waitMs. Then read status ("compiled", "done" or \
-"error"), error and runtimeErrors, and show the work with play.open.
+"error"), error and runtimeErrors, and show the work with play.open. A scene that throws leaves the status "compiled": \
+only waitFor:"verified" finds it, in runtimeErrors.
 The workspace is ${workspaceDir()}: write your code folder there.`
 
 const schema = z
@@ -99,6 +100,13 @@ async function makeVideo(context: McpContext, args: Arguments): Promise<Submitte
   if (job?.kind === "external-html" && !compileOnly && !anyGiven(args.filePath, args.text)) {
     return { jobId: job.id, status: job.status, reused: true, export: HTML_EXPORT }
   }
+  const place = focus ?? notes?.find(note => note.focus)?.focus ?? { atSeconds: 0 }
+  const openPreview = args.preview !== false
+  if (job?.kind === "external-html" && !anyGiven(args.filePath, args.text, args.storyboard, args.codeDir)) {
+    return (await import("./html-handoff.ts")).handBackHtml(job, { notes, focus: place, openPreview })
+  }
+  // Refused only afterwards, they would leave a compile running, and a retry under its request id would drop them.
+  if (job && notes?.length) await (await import("../../notes/agent-notes.ts")).tryAgentNotes(job.id, notes)
   // Now: a compile may begin at any moment after the submission, and overwrites the picture.
   const beforeRef = job && anyGiven(notes, focus) ? await snapshotProject(job.id) : null
   const view = await submit(context, await readRequest(args, compileOnly, beforeRef))
@@ -106,8 +114,7 @@ async function makeVideo(context: McpContext, args: Arguments): Promise<Submitte
   const read = () => checkedJob(view.jobId)
   // A brief that was deleted meanwhile is no matter of the work's.
   if (briefId) await linkBriefToJob(briefId, view.jobId, async () => isPlayable(await read())).catch(() => {})
-  const place = focus ?? notes?.find(note => note.focus)?.focus ?? { atSeconds: 0 }
-  const handoff = { notes, focus: place, afterCompile: true, openPreview: args.preview !== false, beforeRef }
+  const handoff = { notes, focus: place, afterCompile: true, openPreview, beforeRef }
   const recorded = view.reused ? {} : await recordHandoff(view.jobId, handoff)
   previewTrace("make-video:submitted", { jobId: view.jobId })
 
@@ -163,7 +170,8 @@ async function readRequest(args: Arguments, compileOnly: boolean, beforeRef: str
 
 async function submit(context: McpContext, request: Request): Promise<Submitted> {
   const { external, jobId, videoFilePath, requestId, compileOnly } = request
-  if (external) return createExternal(context, external, request.settings, requestId, compileOnly)
+  // Only what the call says: the saved settings would lay a voice and music over the project's own sound.
+  if (external) return createExternal(context, external, request.own, requestId, compileOnly)
   if (jobId !== undefined) return submitChange(context, request, jobId)
   if (videoFilePath !== undefined) return openVideoFile(context, { ...request, videoFilePath })
   if (request.storyboard !== undefined) return submitStoryboard(context, request)

@@ -62,11 +62,15 @@ export function withWarnings(view: Submitted, warnings: unknown[]): Submitted {
   return warnings.length ? { ...view, warnings: [...(view.warnings ?? []), ...warnings] } : view
 }
 
+/** An export's report says nothing of the voice of a later compile. */
+async function latestSpeech({ id, status, compilationReport }: JobRecord): Promise<FilmReport | null> {
+  if (status === "compiled" && compilationReport?.tts) return compilationReport
+  return readJson<FilmReport>(join(jobPath(id), "report.json")).catch(() => null)
+}
+
 export async function withVoiceWarning(view: Submitted): Promise<Submitted> {
   const job = await checkedJob(view.jobId)
-  const report = isPlayable(job)
-    ? await readJson<FilmReport>(join(jobPath(job.id), "report.json")).catch(() => null)
-    : null
+  const report = isPlayable(job) ? await latestSpeech(job) : null
   const warning = systemVoiceWarning(job, report, selectedEngine(job.settings, await readVoiceCatalog()))
   return withWarnings(view, warning ? [warning] : [])
 }

@@ -3,7 +3,9 @@ import { readFile, realpath } from "node:fs/promises"
 import { join, relative } from "node:path"
 import type { FastifyReply, FastifyRequest } from "fastify"
 import { BROWSER_SHARED_FILES } from "../../../contracts/app-constants.ts"
+import languages from "../../../web/locales/index.json"
 import { safeId } from "../../base/disk/ids.ts"
+import { isFile } from "../../base/disk/is-file.ts"
 import { isPathInside, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { appDir, publicDir } from "../../base/disk/paths.ts"
 import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
@@ -54,6 +56,15 @@ async function sendPage(name: string, reply: FastifyReply) {
   return sendFrom(folders[found[0] ? 0 : 1], name, reply)
 }
 
+/** A dictionary that nobody has translated yet is empty, not an error in the console of every page. */
+async function sendTexts(request: FastifyRequest, reply: FastifyReply) {
+  const [folder, path] = [join(appDir(), "web", "locales"), paramsOf(request)["*"]]
+  const isDictionary = languages.locales.some(({ code }) =>
+    languages.namespaces.some(name => path === `${code}/${name}.json`),
+  )
+  return isDictionary && !(await isFile(join(folder, path))) ? reply.send({}) : sendFrom(folder, path, reply)
+}
+
 async function sendSource(request: FastifyRequest, reply: FastifyReply) {
   const { id } = paramsOf(request)
   await getJob(id)
@@ -86,7 +97,7 @@ export const fileRoutes: Readonly<Record<string, FileHandler>> = {
   "/": (_, reply) => sendPage("index.html", reply),
   "/:name": (request, reply) => sendPage(paramsOf(request).name, reply),
   "/fonts/noto-sans-latin.woff2": (_, reply) => sendFrom(join(appDir(), "public", "fonts"), PAGE_FONT, reply),
-  "/locales/*": fromFolder(() => join(appDir(), "web", "locales")),
+  "/locales/*": sendTexts,
   "/help/*": fromFolder(() => join(appDir(), "help")),
   "/shared/browser/*": fromFolder(() => join(appDir(), "dist", "shared", "browser"), isSharedModule),
   "/music/library/*": fromFolder(() => join(appDir(), "public", "music", "library")),

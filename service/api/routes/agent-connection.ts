@@ -2,15 +2,16 @@
 
 import { messageOf } from "../../base/common.ts"
 import { type RouteResult, refuse } from "../../base/messages/route-results.ts"
-import { installDefinition, startCliInstall } from "../../providers/llm/cli/cli-install.ts"
-import { loginDefinition, startCliLogin } from "../../providers/llm/cli/cli-login.ts"
+import type { FlowResult } from "../../providers/llm/cli/cli-flow.ts"
+import { type InstallOptions, installDefinition, startCliInstall } from "../../providers/llm/cli/cli-install.ts"
+import { type LoginOptions, loginDefinition, startCliLogin } from "../../providers/llm/cli/cli-login.ts"
 import type { RouteHandlers, RouteInput, StreamResult } from "./route-input.ts"
 
-type Outcome = { ok: boolean; message: string }
+type Started = { done: Promise<FlowResult> }
 
 interface LoginControls {
-  input?: (text: unknown) => unknown
-  finish?: () => unknown
+  input?(text: unknown): unknown
+  finish?(): unknown
 }
 
 interface Flow extends LoginControls {
@@ -20,8 +21,15 @@ interface Flow extends LoginControls {
   cancel: AbortController
 }
 
-const installed = { installDefinition, startCliInstall, loginDefinition, startCliLogin }
-export type AgentConnectionSteps = typeof installed
+export interface AgentConnectionSteps {
+  /** The two definitions are only asked whether they refuse. */
+  installDefinition(provider: unknown, confirmed: unknown): unknown
+  loginDefinition(provider: unknown): unknown
+  startCliInstall(provider: unknown, options: InstallOptions): Promise<Started>
+  startCliLogin(provider: unknown, options: LoginOptions): Promise<Started & LoginControls>
+}
+
+const installed: AgentConnectionSteps = { installDefinition, startCliInstall, loginDefinition, startCliLogin }
 
 const accepted: RouteResult = { status: 200, body: { ok: true } }
 
@@ -32,7 +40,7 @@ export function agentConnectionRoutes(steps: Partial<AgentConnectionSteps> = {})
   /** Occupies the one place before anything else can ask for it, and leaves it when the stream has ended. */
   function begin(
     flow: Omit<Flow, "cancel">,
-    run: (flow: Flow, send: (line: object) => void) => Promise<Outcome>,
+    run: (flow: Flow, send: (line: object) => void) => Promise<FlowResult>,
   ): StreamResult {
     const current: Flow = { ...flow, cancel: new AbortController() }
     active = current

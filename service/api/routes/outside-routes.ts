@@ -11,12 +11,13 @@ import { isLoopbackOrigin, type LivePlayerServer } from "../../live/live-player.
 import { livePlayerServer } from "../../live/live-player-server.ts"
 import { selectExternalRemotionDirectory } from "../../opening/remotion-directory.ts"
 import { importExternalRemotion, inspectExternalRemotion } from "../../opening/remotion-service.ts"
+import { createVideoFileJob } from "../../opening/video-file-job.ts"
 import { copyHtmlPreview } from "../../outside/html/html-copy.ts"
 import { importHtmlPreview } from "../../outside/html/html-import.ts"
 import { refreshHtmlPreview, updateHtmlPreview } from "../../outside/html/html-refresh.ts"
 import { readHtmlPreview, validateHtmlPreviewId } from "../../outside/html/html-snapshots.ts"
+import { snapshotProjectDirectory } from "../../outside/remotion/remotion-copy.ts"
 import { externalRefreshWarning, externalSourceView } from "../../outside/source-state.ts"
-import { createVideoFileJob } from "../../outside/video-file.ts"
 import { createBrief } from "../../production/works/briefs.ts"
 import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import type { Upload } from "./route-input.ts"
@@ -193,8 +194,9 @@ const UNREACHABLE = ["ENOENT", "ENOTDIR", "EACCES", "EPERM"]
 
 /** A project that was moved or deleted is still there in the copy that its work keeps. */
 async function importFromSource(job: JobRecord, source: Fields, request: Fields): Promise<Fields> {
-  const cached = join(jobPath(job.id), "external", job.externalSource?.source ?? "source")
-  if (source.mode === "copied") return importExternalRemotion({ dir: cached, ...request })
+  const cached = () =>
+    snapshotProjectDirectory(join(jobPath(job.id), "external", job.externalSource?.source ?? "source"))
+  if (source.mode === "copied") return importExternalRemotion({ dir: await cached(), ...request })
   const isReachable = await access(source.sourceDir, constants.R_OK).then(
     () => true,
     error => {
@@ -202,7 +204,7 @@ async function importFromSource(job: JobRecord, source: Fields, request: Fields)
       throw error
     },
   )
-  return importExternalRemotion({ dir: isReachable ? source.sourceDir : cached, ...request })
+  return importExternalRemotion({ dir: isReachable ? source.sourceDir : await cached(), ...request })
 }
 
 export type HtmlImport = { source?: unknown; mode?: unknown; warningCode?: unknown; pick?: unknown }

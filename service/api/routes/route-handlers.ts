@@ -1,4 +1,5 @@
 // Every route of the workbench with what answers it, the same for both front doors.
+
 import { join } from "node:path"
 import { agentRunRoute, assertNoAgentRun } from "../../agents/runs/agent-runs.ts"
 import { reviewBatch } from "../../agents/runs/review-batch.ts"
@@ -16,6 +17,7 @@ import { listAssets, pinAsset } from "../../assets/scene-assets.ts"
 import { readJson } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { type RouteResult, refuse } from "../../base/messages/route-results.ts"
+import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { capabilitiesRoute } from "../../models/capability-installer.ts"
 import { getPronunciationText, savePronunciationText } from "../../narration/pronunciation.ts"
 import { addReviewNote, readReviewResponse, updateReviewNote } from "../../notes/review-notes.ts"
@@ -77,9 +79,12 @@ const rerun =
   (action: "render" | "retry"): RouteHandler =>
   async ({ params: { id }, body }) => {
     assertNoAgentRun(id)
-    const plan = workbenchRerun(await getJob(id), action, body)
+    const job = await getJob(id)
+    const plan = workbenchRerun(job, action, body)
     if (plan.error) return plan.error
-    enqueue(id, { ...plan.options, ...(plan.description && { description: true }) })
+    // Who has edited the work's files from outside is not known; what the page has just saved is the user's.
+    const author = job.stage === stageText("storyboardSaved") && ({ versionSource: "me" } as const)
+    enqueue(id, { ...plan.options, ...author, ...(plan.description && { description: true }) })
     return { status: 202, body: { ok: true, jobId: id } }
   }
 

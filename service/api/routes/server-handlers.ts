@@ -3,7 +3,7 @@
 import { extname } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { isRecord } from "../../../contracts/values.ts"
-import { detectAgentConfigKeys } from "../../agents/agent-setup.ts"
+import { detectAgentConfigKeys } from "../../agents/agent-config.ts"
 import { agentRuns } from "../../agents/runs/agent-runs.ts"
 import { assetFile, importLibraryAsset } from "../../assets/library/asset-library.ts"
 import { decodeUploadName, messageOf, run } from "../../base/common.ts"
@@ -63,7 +63,7 @@ export async function workbenchState(options: StateOptions = {}) {
     busy: isBusy(),
     queued: [...jobService.queued],
     tasks: jobService.tasks(),
-    agentRuns: agentRuns().list(),
+    agentRuns: await agentRuns().list(),
     root,
     appRoot: appDir(),
     dataRoot: dataDir(),

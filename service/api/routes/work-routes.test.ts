@@ -39,17 +39,17 @@ after(async () => {
 
 /** An agent tool that talks until it is told to stop or to finish. */
 function fakeTools(): Partial<AgentConnectionSteps> {
-  const start = async (_provider: string, { signal, onOutput, onAuthLink }: any) => {
+  const start = async (_provider: unknown, { signal, onOutput, onAuthLink }: any) => {
     onOutput("working\n")
     onAuthLink?.("https://auth.example/login")
     let end!: (result: { ok: boolean; message: string }) => void
-    const done = new Promise(resolve => {
+    const done = new Promise<Parameters<typeof end>[0]>(resolve => {
       end = resolve
     })
     signal.addEventListener("abort", () => end({ ok: false, message: "已取消" }))
     return { done, input: (text: string) => onOutput(text), finish: () => end({ ok: true, message: "完成" }) }
   }
-  const define = async (provider: string) => {
+  const define = async (provider: unknown) => {
     if (provider !== "gemini-cli") throw failure("请选择支持登录的 agent CLI", { status: 400 })
   }
   return { installDefinition: define, loginDefinition: define, startCliInstall: start, startCliLogin: start }
@@ -176,13 +176,6 @@ describe("works", () => {
       ["GET /api/voices?engine=radio", undefined, 400, "请选择支持的配音引擎"],
       ["GET /api/samples?language=fr", undefined, 400, "language 需要是 zh 或 en"],
     ])
-  })
-
-  test("what this version cannot do is said, not faked", async () => {
-    for (const route of ["GET /api/assets/library", "POST /api/jobs/checking/agent-run", "GET /api/samples/reel"]) {
-      const { status, body } = await server.ask(route, route.startsWith("POST") ? {} : undefined)
-      assert.deepEqual([status, body.code], [400, "FEATURE_MISSING"], route)
-    }
   })
 })
 

@@ -1,6 +1,12 @@
 import { createEnvironmentErrors } from "../../../contracts/environment-errors.ts"
+import { failure } from "./failure.ts"
 import { sourceStatusText } from "./source-status.ts"
 
 export { availableVoiceSettings, VOICE_CAPABILITIES } from "../../../contracts/environment-errors.ts"
 
 export const { voiceUnavailable, environmentFailure } = createEnvironmentErrors(sourceStatusText)
+
+export function engineUnavailable(engine: string, cause?: unknown): Error {
+  const { message, ...fields } = voiceUnavailable(engine)
+  return failure(message, { ...fields, ...(cause !== undefined && { cause }) })
+}

@@ -3,6 +3,7 @@ import { type ChildProcess, spawn } from "node:child_process"
 import path from "node:path"
 import { appDir } from "../disk/paths.ts"
 import { previewTrace } from "./preview-trace.ts"
+import { endGroupWithChild, signalGroup } from "./process-group.ts"
 import { registerTaskChild } from "./process-tree.ts"
 
 const STDOUT_LIMIT = 2_000_000
@@ -22,6 +23,8 @@ export interface RunOptions {
   stopSignal?: NodeJS.Signals
   /** A stop through `signal` completes like a normal exit: how a screen recording is ended. */
   resolveOnAbort?: boolean
+  /** For a program that starts others, as an agent tool does: whatever it has started ends with it. */
+  group?: boolean
 }
 
 export interface RunResult {
@@ -33,6 +36,7 @@ export interface RunResult {
 export async function run(command: string, args: string[] = [], options: RunOptions = {}): Promise<RunResult> {
   const { input, cwd = appDir(), timeout = 120_000, signal, onOutput, env = process.env } = options
   const { stopSignal = "SIGTERM", resolveOnAbort = false } = options
+  const detached = options.group === true && process.platform !== "win32"
   if (signal?.aborted) throw signal.reason
 
   const executable = mediaCommand(command, args, env)
@@ -40,14 +44,16 @@ export async function run(command: string, args: string[] = [], options: RunOpti
   const startedAt = Date.now()
   let child: ChildProcess
   try {
-    child = spawn(executable, args, { cwd, env: childEnvironment(executable, env), stdio: "pipe" })
+    child = spawn(executable, args, { cwd, env: childEnvironment(executable, env), stdio: "pipe", detached })
   } catch (error) {
     throw withOutput(error, { stdout: "", stderr: "" })
   }
   if (isMedia) {
     previewTrace("media:start", { command, childPid: child.pid, versionQuery: args.includes("-version") })
   }
-  registerTaskChild(child, false, command)
+  registerTaskChild(child, detached, command)
+  if (detached) endGroupWithChild(child)
+  const kill = (signal: NodeJS.Signals) => (detached ? signalGroup(child, signal) : child.kill(signal))
 
   const output = collectOutput(child, onOutput)
   return new Promise((resolve, reject) => {
@@ -67,8 +73,8 @@ export async function run(command: string, args: string[] = [], options: RunOpti
       if (hasExited()) return closeStreamsSoon()
       if (stopReason) return
       stopReason = reason
-      child.kill(stopSignal)
-      timers.push(setTimeout(() => child.kill("SIGKILL"), KILL_AFTER_MS))
+      kill(stopSignal)
+      timers.push(setTimeout(() => kill("SIGKILL"), KILL_AFTER_MS))
     }
     const onAbort = () => stop(signal?.reason instanceof Error ? signal.reason : new Error("操作已结束"))
     const release = () => {
@@ -88,7 +94,7 @@ export async function run(command: string, args: string[] = [], options: RunOpti
       reject(withOutput(error, output()))
     })
     child.on("exit", () => {
-      if (stopReason) closeStreamsSoon()
+      if (stopReason || detached) closeStreamsSoon()
     })
     child.on("close", code => {
       if (child.pid === undefined) return

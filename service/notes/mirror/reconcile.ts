@@ -1,8 +1,10 @@
 // One pass over the open notes file: take in what others wrote, save it, then write the file anew. It runs under the
 // lock of the work's notes.
+
 import { mkdir } from "node:fs/promises"
 import { dirname } from "node:path"
 import type { Review, ReviewLocation } from "../../../contracts/review-note.ts"
+import { UNFINISHED } from "../../../contracts/review-note.ts"
 import { messageOf } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
@@ -26,7 +28,6 @@ import {
 } from "./state.ts"
 import { currentTarget, fallbackTarget, type Target } from "./target.ts"
 
-export const UNFINISHED = "开放批注同步未完成，内部批注已保留："
 const MAX_WARNINGS = 20
 
 export interface SyncOptions {

@@ -1,3 +1,87 @@
-import { missingFeature } from "../../base/messages/missing-feature.ts"
+// A page or a folder becomes a work: one that follows it, or one that owns a copy of it.
+import { randomBytes } from "node:crypto"
+import { mkdir, readdir, realpath } from "node:fs/promises"
+import { basename, isAbsolute, join } from "node:path"
+import type { JobRecord } from "../../../contracts/job.ts"
+import { sha256 } from "../../base/disk/digest.ts"
+import { withRecoverableFileLock } from "../../base/disk/file-lock.ts"
+import { failure } from "../../base/messages/failure.ts"
+import { refreshHtmlPreview } from "./html-refresh.ts"
+import { prepareSnapshot, readHtmlPreview, removeFolder, type SnapshotInput, saveSnapshot } from "./html-snapshots.ts"
+import { copyOriginal } from "./serving/copies.ts"
+import {
+  foldersOf,
+  type HtmlPreviewOptions,
+  htmlImportsDir,
+  isHtmlPreviewId,
+  readHtmlJob,
+  readPreviewRecord,
+  sourceIn,
+  withRefreshLock,
+} from "./works/preview-record.ts"
+import { inspectHtmlSource, requireUnchanged } from "./works/source-stamp.ts"
 
-export const importHtmlPreview = missingFeature("HTML 动画工程")
+export type HtmlImportInput = SnapshotInput & { source: string }
+
+export async function importHtmlPreview(input: HtmlImportInput, options: HtmlPreviewOptions = {}) {
+  if (typeof input?.source !== "string" || !isAbsolute(input.source)) {
+    throw failure("请提供 HTML 文件或工程文件夹的绝对路径", { status: 400 })
+  }
+  const { mode = "in-place" } = input
+  if (mode !== "in-place" && mode !== "copied") throw failure("HTML 打开模式无效", { status: 400 })
+  const source = await realpath(input.source)
+  const directory = options.directory ?? htmlImportsDir()
+  await mkdir(directory, { recursive: true })
+  if (mode === "copied") return createWork(source, input, options)
+
+  return withRecoverableFileLock(join(directory, `open-${sha256(source)}.lock`), async () => {
+    const id = await workFollowing(source, directory, options)
+    return id ? reuseWork(id, input, options) : createWork(source, input, options)
+  })
+}
+
+async function workFollowing(source: string, directory: string, options: HtmlPreviewOptions) {
+  for (const id of (await readdir(directory)).filter(isHtmlPreviewId)) {
+    const record = await readPreviewRecord(id, options).catch(() => null)
+    if (!record || record.mode === "copied" || (await realpath(record.source).catch(() => null)) !== source) continue
+    const job = await readHtmlJob(id, options)
+    if (job && !job.hidden) return id
+  }
+  return undefined
+}
+
+async function reuseWork(id: string, input: HtmlImportInput, options: HtmlPreviewOptions) {
+  const { fps, durationSeconds, width, height, title } = input
+  if ([fps, durationSeconds, width, height, title].some(value => value !== undefined)) {
+    await withRefreshLock(id, options, async (record, job) =>
+      saveSnapshot(await prepareSnapshot(record.source, id, options, input, record), options, job),
+    )
+  } else await refreshHtmlPreview(id, { ...options, stableFor: 0 })
+  return { ...(await readHtmlPreview(id, options)), job: (await readHtmlJob(id, options)) as JobRecord }
+}
+
+async function createWork(chosen: string, input: HtmlImportInput, options: HtmlPreviewOptions) {
+  const id = `html-${randomBytes(12).toString("hex")}`
+  const { html, work } = foldersOf(id, options)
+  try {
+    await mkdir(html)
+    const { source, ...origin } = input.mode === "copied" ? await ownCopy(chosen, html, input) : { source: chosen }
+    const title = input.title || basename(input.source)
+    const job = await saveSnapshot(await prepareSnapshot(source, id, options, { ...input, ...origin, title }), options)
+    return { ...(await readHtmlPreview(id, options)), job }
+  } catch (error) {
+    await Promise.allSettled([html, work].map(removeFolder))
+    throw error
+  }
+}
+
+async function ownCopy(chosen: string, folder: string, input: HtmlImportInput) {
+  const state = await inspectHtmlSource(chosen)
+  const { root, entry, watchFiles } = state
+  const owned = join(folder, "project")
+  await copyOriginal(state, owned)
+  await requireUnchanged(chosen, state)
+  const { originDir = root, originSource = chosen, originEntry = entry } = input
+  const source = await realpath(sourceIn(owned, { sourceIsDirectory: watchFiles === null, entry }))
+  return { source, originDir, originSource, originEntry }
+}

@@ -165,6 +165,6 @@ export async function estimateSceneDuration(
 
 async function storedAsset(assetId: string | undefined): Promise<Media> {
   if (!assetId) return undefined
-  const assets: ({ id: string } & NonNullable<Media>)[] = await listAssets()
-  return assets.find(({ id }) => id === assetId)
+  const { durationSeconds } = (await listAssets()).find(({ id }) => id === assetId) ?? {}
+  return durationSeconds === undefined ? undefined : { durationSeconds }
 }

@@ -59,6 +59,8 @@ export type FilmJob = {
   output: string
   onProgress(ratio: number, message: string): void
   onEvidence(evidence: SessionEvidence): void
+  /** The pictures of the body are drawn. */
+  onDrawn?(): void
   /** Whether an error counts before others. */
   isStop(error: unknown): boolean
 }
@@ -79,8 +81,10 @@ export async function makeFilm(job: FilmJob): Promise<void> {
 
   const startedAt = performance.now()
   const ratio = progressOf(frames)
+  const needsTrack = Boolean(track) && !isTrackKnown
+  const lastOfBody = runs.findLast(([{ outro }]) => !outro)
   const failures = await sideBySide(runs, job.workers, (run, stop) =>
-    drawRun(job, run, { fingerprints, ratio, stop, needsTrack: Boolean(track) && !isTrackKnown }),
+    drawRun(job, run, { fingerprints, ratio, stop, needsTrack, isLastOfBody: run === lastOfBody }),
   )
   if (openSession && runs.length) report.renderSeconds = thousandths(report.renderSeconds + secondsSince(startedAt))
   if (failures.length) throw failures.find(job.isStop) ?? failures[0]
@@ -146,9 +150,11 @@ type RunContext = {
   ratio: ReturnType<typeof progressOf>
   stop(): void
   needsTrack: boolean
+  isLastOfBody: boolean
 }
 
-async function drawRun(job: FilmJob, run: Segment[], { fingerprints, ratio, stop, needsTrack }: RunContext) {
+async function drawRun(job: FilmJob, run: Segment[], context: RunContext) {
+  const { fingerprints, ratio, stop, needsTrack, isLastOfBody } = context
   const { film, plan, report, track, openSession, onProgress } = job
   const [{ start, outro: isOutro }, end] = [run[0], run.at(-1)!.end]
   const isWholeBody = !isOutro && start === 0 && end === plan.contentFrames
@@ -164,6 +170,7 @@ async function drawRun(job: FilmJob, run: Segment[], { fingerprints, ratio, stop
     } else {
       const cuts = run.slice(1).map(segment => segment.start)
       await inSession(job, own => drawBody(film, { ...output, start, end, cuts, wav }, own))
+      if (isLastOfBody) job.onDrawn?.()
     }
     await splitRun(job, run, part, fingerprints)
     if (track && wav) {

@@ -39,6 +39,8 @@ export type SegmentRenderOptions = Pick<
 export type RenderCall = Pick<FilmRender, "session" | "shared"> & {
   output: string
   onProgress?: (ratio: number, message: string) => void
+  /** May be called once the body's pictures are drawn, while the film is still being cut and joined. */
+  onDrawn?: () => void
 }
 
 type Evidence = SessionEvidence | null | undefined
@@ -92,7 +94,8 @@ export async function prepareSegmentRender(options: SegmentRenderOptions) {
   }
   let fallbackReason = await prepare().catch(error => `无法规划分段渲染，整片渲染：${shortened(error)}`)
 
-  const render = async ({ session, shared, output, onProgress = () => {} }: RenderCall): Promise<boolean> => {
+  const render = async (call: RenderCall): Promise<boolean> => {
+    const { session, shared, output, onProgress = () => {}, onDrawn } = call
     if (fallbackReason !== undefined) return false
     const concurrency = rendererConcurrency(shared.concurrency, env)
     let isCancelled = false
@@ -124,6 +127,7 @@ export async function prepareSegmentRender(options: SegmentRenderOptions) {
         report,
         output,
         onProgress,
+        onDrawn,
         isStop,
         env: compositorEnv(env),
         workers: openSession ? Number(concurrency) : 1,

@@ -1,13 +1,19 @@
 // What stands in an entry of templates/samples/index.json. Imports no catalogue: the catalogue reads through this.
 import path from "node:path"
 import { RECIPE_SCENARIOS } from "../../../contracts/samples.ts"
+import { writeJson } from "../../base/common.ts"
 import { inputError } from "../../base/disk/mcp-paths.ts"
+import { appDir } from "../../base/disk/paths.ts"
 
 export type RecipeFields = {
   scenario?: (typeof RECIPE_SCENARIOS)[number]
   recipe?: string
   minutesToAdapt?: number
 }
+
+/** For the makers' tools, which are its only writers. */
+export const writeSampleCatalogue = (catalogue: object, root = appDir()) =>
+  writeJson(path.join(root, "templates", "samples", "index.json"), catalogue)
 
 /** A path of the application folder, as the catalogue writes them. */
 export function safeRelativePath(value: unknown): value is string {

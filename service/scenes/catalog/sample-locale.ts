@@ -17,6 +17,8 @@ export type SampleTexts = {
   localeText: string
 }
 
+export const SAMPLE_LANGUAGES = Object.freeze(["zh", "en"] as const)
+
 const SETTINGS_KEYS = [
   "voice",
   "speechRate",
@@ -50,6 +52,30 @@ export function pickSampleLanguage(entry: SampleLanguages, requested?: unknown):
 export function localizedField(entry: Fields, field: "title" | "poster" | "video", language: string): any {
   const values = entry[`${field}s`]
   return isRecord(values) && Object.hasOwn(values, language) ? values[language] : entry[field]
+}
+
+type Numbered = SampleLanguages & { no: string }
+
+/** The name of a language version, and of its recorded narration. */
+export const seedIdFor = ({ no, language: primary }: Numbered, language = primary) =>
+  language === primary ? no : `${no}-${language}`
+
+export function parseSeedId(id: unknown): { no: string; language: string | null } | null {
+  const [, no, language = null] = /^(S\d{3,})(?:-([a-z]{2}))?$/.exec(String(id)) ?? []
+  return no ? { no, language } : null
+}
+
+/** In `only`, a number stands for all its languages and a seed id with a suffix for that one. */
+export function seedTargets<Entry extends Numbered & { license?: { verified?: boolean } }>(
+  samples: readonly Entry[],
+  only?: readonly string[],
+) {
+  return samples
+    .filter(({ license }) => license?.verified === true)
+    .flatMap(sample =>
+      sampleLanguages(sample).map(language => ({ sample, language, seedId: seedIdFor(sample, language) })),
+    )
+    .filter(({ sample, seedId }) => !only || only.includes(sample.no) || only.includes(seedId))
 }
 
 export const localeFile = ({ dir }: { dir?: string }, language: string) => `${dir}/locales/${language}.json`

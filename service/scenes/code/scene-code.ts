@@ -24,8 +24,8 @@ export function scanSceneCode(
   source: string,
   fileName = "scene.tsx",
   packages: ReadonlySet<string> = new Set(),
+  tree = parseTsx(source),
 ): SceneCodeDiagnostic[] {
-  const tree = parseTsx(source)
   // After a syntax error the tree is no evidence for the other rules.
   if (tree.errors.length) {
     return tree.errors.map(({ message, start }) => ({

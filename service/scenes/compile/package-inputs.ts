@@ -3,7 +3,8 @@ import { readdir, readFile, realpath } from "node:fs/promises"
 import { dirname, join, relative, sep } from "node:path"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { installedFolder, isInside } from "./scene-plugin.ts"
+import { isInside } from "../../base/disk/is-inside.ts"
+import { installedFolder } from "./scene-plugin.ts"
 
 export type FileDigest = [path: string, sha256: string]
 
@@ -72,7 +73,7 @@ export async function packageLinks(
   return links
 }
 
-async function linksIn(shelf: string): Promise<string[]> {
+export async function linksIn(shelf: string): Promise<string[]> {
   const entries = await readdir(shelf, { withFileTypes: true }).catch(() => [])
   const found = entries.map(async entry => {
     const path = join(shelf, entry.name)

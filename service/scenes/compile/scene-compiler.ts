@@ -1,8 +1,9 @@
 // Turns the source of one scene module into one browser module. What goes wrong with a module comes back as findings.
 import { availableParallelism } from "node:os"
 import { relative, resolve, sep } from "node:path"
-import { type BuildContext, context, stop, transform } from "esbuild"
+import { transform } from "esbuild"
 import { sha256 } from "../../base/disk/digest.ts"
+import { isInside } from "../../base/disk/is-inside.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import {
   declaredPackages,
@@ -14,16 +15,9 @@ import {
   type SceneCodeDiagnostic,
   scanSceneCode,
 } from "../code/scene-code.ts"
+import { buildWithin, withBundler } from "./build-within.ts"
 import { bundleTooLarge, diagnosticsOf, tooHeavy } from "./compile-findings.ts"
-import {
-  GENERATED,
-  installedFolder,
-  isInside,
-  physicalShim,
-  realFolder,
-  sceneCodePlugin,
-  wasmGuard,
-} from "./scene-plugin.ts"
+import { GENERATED, installedFolder, physicalShim, realFolder, sceneCodePlugin, wasmGuard } from "./scene-plugin.ts"
 
 export { bundleTooLarge, physicalShim, sceneCodePlugin, wasmGuard }
 
@@ -57,8 +51,6 @@ export type CompiledScene = {
 
 export type CompileResult = CompiledScene | { ok: false; diagnostics: SceneCodeDiagnostic[] }
 
-const MAX_TIMER_MS = 2 ** 31 - 1
-
 export function sceneCodeCompileBudgetMs(processors = availableParallelism()): number {
   const fixed = Number(process.env.PXN_SCENE_COMPILE_BUDGET_MS)
   if (Number.isFinite(fixed) && fixed > 0) return fixed
@@ -71,26 +63,12 @@ export async function compileSceneCode(source: string, options: CompileOptions =
   const packages = declaredPackages(packageDir)
   const findings = scanSceneCode(source, fileName, packages)
   if (findings.length) return { ok: false, diagnostics: findings }
-  const compile = () =>
-    options.validateOnly && !packageDir
-      ? transformOnly(source, fileName)
-      : bundle(source, { fileName, packageDir, packages, budgetMs, sourceMap: options.sourceMap ?? false })
   try {
-    return await compile().catch(error => {
-      if (!forgetDeadBundler(error)) throw error
-      return compile()
-    })
+    if (options.validateOnly && !packageDir) return await withBundler(() => transformOnly(source, fileName))
+    return await bundle(source, { fileName, packageDir, packages, budgetMs, sourceMap: options.sourceMap ?? false })
   } catch (error) {
-    forgetDeadBundler(error)
     return { ok: false, diagnostics: diagnosticsOf(error, fileName) }
   }
-}
-
-/** The bundler is a process of its own. Once it has ended, every call fails until it is let go. */
-function forgetDeadBundler(error: unknown): boolean {
-  const isDead = error instanceof Error && /^The service (was stopped|is no longer running)/.test(error.message)
-  if (isDead) void stop()
-  return isDead
 }
 
 /** Tells whether the module compiles; its imports stay as they are. */
@@ -125,46 +103,34 @@ async function bundle(source: string, options: BundleOptions): Promise<CompileRe
   const folder = packageDir ? realFolder(packageDir) : appDir()
   const used = new Set<string>()
   const guardFile = wasmGuard()
-  const starting = context({
+  const built = await buildWithin(budgetMs, () => ({
     ...SYNTAX,
     absWorkingDir: folder,
     stdin: { contents: source, loader: "tsx", sourcefile: fileName, resolveDir: folder },
     bundle: true,
-    write: false,
     outfile: "scene-code.js",
     platform: "browser",
     loader: { ".wasm": "binary" },
     inject: [physicalShim(), guardFile],
     plugins: [sceneCodePlugin({ packageDir, packages, used, guardFile })],
     legalComments: "none",
-    metafile: true,
     sourcemap: sourceMap ? "external" : false,
     sourcesContent: false,
-  })
-  const building = starting.then(started => started.rebuild())
-  const result = await within(budgetMs, building)
-  if (!result) {
-    // The context may still be starting; it is stopped as soon as it stands.
-    starting.then(abandon).catch(() => {})
-    return { ok: false, diagnostics: [tooHeavy(budgetMs)] }
-  }
-  try {
-    const { outputFiles, metafile } = await building
-    const code = outputFiles.find(file => file.path.endsWith(".js"))?.text
-    if (code === undefined) throw new Error("编译没有产出模块")
-    const bytes = Buffer.byteLength(code)
-    if (bytes > SCENE_CODE_MAX_BYTES) return { ok: false, diagnostics: [bundleTooLarge(metafile, bytes)] }
-    const map = outputFiles.find(file => file.path.endsWith(".map"))?.text
-    const inputs = Object.keys(metafile.inputs)
-      .filter(name => !GENERATED.test(name))
-      .map(name => resolve(folder, name))
-    const imports = [...used].sort()
-    const libraries = imports.filter(name => !SCENE_CODE_CORE_LIBRARIES.includes(name))
-    const found = { imports, libraries, packages: packageDir ? packagesOf(inputs, packageDir) : [], inputs }
-    return describe(source, code, startedAt, found, { map })
-  } finally {
-    await starting.then(started => started.dispose())
-  }
+  }))
+  if (!built) return { ok: false, diagnostics: [tooHeavy(budgetMs)] }
+  const { outputFiles, metafile } = built
+  const code = outputFiles.find(file => file.path.endsWith(".js"))?.text
+  if (code === undefined) throw new Error("编译没有产出模块")
+  const bytes = Buffer.byteLength(code)
+  if (bytes > SCENE_CODE_MAX_BYTES) return { ok: false, diagnostics: [bundleTooLarge(metafile, bytes)] }
+  const map = outputFiles.find(file => file.path.endsWith(".map"))?.text
+  const inputs = Object.keys(metafile.inputs)
+    .filter(name => !GENERATED.test(name))
+    .map(name => resolve(folder, name))
+  const imports = [...used].sort()
+  const libraries = imports.filter(name => !SCENE_CODE_CORE_LIBRARIES.includes(name))
+  const found = { imports, libraries, packages: packageDir ? packagesOf(inputs, packageDir) : [], inputs }
+  return describe(source, code, startedAt, found, { map })
 }
 
 function describe(
@@ -185,23 +151,6 @@ function describe(
     wasm,
     compileMs: Math.round(performance.now() - startedAt),
   }
-}
-
-/** False when the time is up first. A failure counts as finished. */
-function within(budgetMs: number, work: Promise<unknown>): Promise<boolean> {
-  return new Promise(resolve => {
-    const timer = setTimeout(resolve, Math.min(budgetMs, MAX_TIMER_MS), false)
-    const finish = () => {
-      clearTimeout(timer)
-      resolve(true)
-    }
-    work.then(finish, finish)
-  })
-}
-
-async function abandon(started: BuildContext) {
-  await started.cancel()
-  await started.dispose()
 }
 
 function packagesOf(inputs: string[], packageDir: string): string[] {

@@ -1,8 +1,10 @@
 // What a scene bundle is made of: where each of its imports comes from.
+
 import { readFileSync, realpathSync } from "node:fs"
 import { readFile } from "node:fs/promises"
-import { basename, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { basename, join, resolve } from "node:path"
 import type { OnResolveArgs, Plugin, PluginBuild } from "esbuild"
+import { isInside } from "../../base/disk/is-inside.ts"
 import { appDir, unpackedPath } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import {
@@ -26,19 +28,14 @@ export function realFolder(folder: string): string {
 /** Where a code folder's packages lie; the folder may be a link. */
 export const installedFolder = (packageDir: string) => realFolder(join(packageDir, "node_modules"))
 
-export const isInside = (folder: string, path: string) => {
-  const way = relative(folder, path)
-  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
-}
-
 const HOST = "quenlomir-host"
 const RUNTIME = "quenlomir-runtime"
 const INJECTED = "quenlomir-injected"
 const AS_MODULE = "#module"
 /** Inputs of the bundler that are no files it read. */
-export const GENERATED = /^(quenlomir-(host|runtime|injected)|\(disabled\)):/
+export const GENERATED = /^(quenlomir-(host|runtime|injected)|external-facade|\(disabled\)):|^</
 /** Marks the plugin's own questions to the resolver. */
-const NESTED = Symbol("nested")
+export const NESTED = Symbol("nested")
 
 export type PluginOptions = {
   packageDir?: string | null
@@ -46,9 +43,11 @@ export type PluginOptions = {
   /** Receives the host libraries that are imported. */
   used: Set<string>
   guardFile: string
+  /** False behind a plugin that decides by itself which files may be read. */
+  judgesFiles?: boolean
 }
 
-export function sceneCodePlugin({ packageDir, packages, used, guardFile }: PluginOptions): Plugin {
+export function sceneCodePlugin({ packageDir, packages, used, guardFile, judgesFiles = true }: PluginOptions): Plugin {
   const installed = packageDir ? installedFolder(packageDir) : null
   const injected = [physicalShim(), guardFile]
   return {
@@ -81,6 +80,7 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile }: Plugi
 
         const isBare = !/^[./]/.test(path)
         if (namespace === RUNTIME) return refuse("CODE_IMPORT_FORBIDDEN", `${path}；运行时包不应再导入其他模块`)
+        if (!judgesFiles) return undefined
         const fromPackage = installed !== null && isInside(installed, importer)
         if (isBare || !fromPackage) {
           // A package may import any other one. Whether it is installed shows below.
@@ -118,6 +118,7 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile }: Plugi
         const file = unlessMissing(() => realpathSync.native(path))
         if (file === null) return undefined
         if (!installed || !isInside(installed, file)) {
+          if (!judgesFiles) return undefined
           // One is enough to fail, and a pattern may have found thousands.
           if (strangers++) return { contents: "", loader: "empty" }
           return refuse("CODE_IMPORT_FORBIDDEN", `${basename(path)} 必须安装在幕代码目录的 node_modules 里`)
@@ -155,7 +156,7 @@ async function judgeFound(build: PluginBuild, args: OnResolveArgs, installed: st
 }
 
 /** The installed package in which a folder lies; all its files find the same packages. */
-const packageFolder = (folder: string) =>
+export const packageFolder = (folder: string) =>
   /^.*[/\\]node_modules[/\\](?:@[^/\\]+[/\\])?[^/\\]+/.exec(folder)?.[0] ?? folder
 
 /** Takes the page's own instance when the bundle is evaluated. */

@@ -74,6 +74,7 @@ function nameStage(job: JobRecord): void {
   if (!job.stageParams) delete job.stageParams
 }
 
+/** The codes of failures that a work keeps: pages offer a way out of each. */
 const CONTENT_FAILURES = new Set([
   "DOCUMENT_TEXT_TOO_SHORT",
   "DOCUMENT_TEXT_TOO_LONG",

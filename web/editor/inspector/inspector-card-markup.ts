@@ -39,7 +39,7 @@ function editorHtml({ note, status }: Note) {
     </div>`
 }
 
-export function noteCardHtml(note: Note, index: FilmIndex, open: boolean) {
+export function noteCardHtml(note: Note, index: FilmIndex, open: boolean, batchChoice: string) {
   const [id, state] = [escapeHtml(note.id), escapeHtml(note.status)]
   const send = button("queue-note", "secondary small push", "editor.sendToAgent", `data-note-id="${id}"`)
   return `<li class="note-card" data-note-card="${id}" data-state="${state}">
@@ -54,7 +54,7 @@ export function noteCardHtml(note: Note, index: FilmIndex, open: boolean) {
       ${open ? "" : `<span class="note-text">${escapeHtml(note.note)}</span>`}
     </button>
     ${open ? editorHtml(note) : ""}
-    ${note.status === "open" ? `<div class="row">${send}</div>` : ""}
+    ${note.status === "open" ? `<div class="row">${batchChoice}${send}</div>` : ""}
     ${noteReplyHtml(note)}
   </li>`
 }

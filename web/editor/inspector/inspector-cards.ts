@@ -68,7 +68,7 @@ export function installNoteCards({ inspector, state, ops, options, drafts, liste
     find("notes-empty").hidden = shown.length > 0
     fill(find("notes-empty"), emptyListHtml(notes.length > 0))
     if (composing) return
-    const cards = shown.map(note => noteCardHtml(note, index, note.id === activeNoteId))
+    const cards = shown.map(note => noteCardHtml(note, index, note.id === activeNoteId, ops.batchCheckbox(note)))
     const focusedCard = document.activeElement?.closest<HTMLElement>("[data-note-card]")?.dataset.noteCard
     keepingFocus(list, () => {
       fillList(list, cards)

@@ -2,7 +2,12 @@
 import { agentBrief } from "../../notes/review-brief.ts"
 import { showLine } from "../../notes/review-redraw.ts"
 import { reviewRoutes, withNote } from "../../notes/review-routes.ts"
-import { openReviewLocationText, takeOpenReviewNotice, withOpenReview } from "../../notes/review-source.ts"
+import {
+  openReviewLocationText,
+  showOpenReviewWarning,
+  takeOpenReviewNotice,
+  withOpenReview,
+} from "../../notes/review-source.ts"
 import { t } from "../../text/i18n.ts"
 import { type EditorContext, type EditorOps, part } from "../editor-context.ts"
 import { selectionPackage } from "../selection-text.ts"
@@ -46,13 +51,16 @@ export function installHandOver({ inspector, state, ops, options, onButtons }: E
     ops.message(t("editor.copyManually"))
   }
 
-  const takeReview: EditorOps["takeReview"] = ({ openReview }) => {
+  const takeReview: EditorOps["takeReview"] = ({ openReview, batchRun }) => {
+    ops.setBatchRun(batchRun)
+    ops.renderBatch()
     state.openReview = openReview ?? null
     state.notice = takeOpenReviewNotice(openReview) || state.notice
     const location = part(inspector, "review-location")
     showLine(location, openReviewLocationText(openReview))
     location.title = openReview?.path ?? ""
     showLine(part(inspector, "review-notice"), state.notice)
+    showOpenReviewWarning(part(inspector, "review-warning"), openReview)
   }
 
   async function refreshLocation() {

@@ -51,6 +51,7 @@ const notesPanel = () => `
       ${iconButton("copy-open-notes", "copy", "editor.copyOpenNotes", "small push")}
     </div>
     <p class="hint review-notice" data-zr="review-notice" role="status" hidden></p>
+    <p class="hint review-notice review-warning" data-zr="review-warning" role="status" hidden></p>
     <ol data-zr="note-list"></ol>
     <div class="empty" data-zr="notes-empty"></div>
     <div data-zr="agent-handoff-slot"></div>

@@ -33,6 +33,11 @@ export function installTimelineDrag({ timeline, state, ops, options, listen, pos
     return { seconds: clamp((clientX - box.left) / width, 0, 1) * length, pixelsPerSecond: width / (length || 1) }
   }
 
+  function showSnap(text: string) {
+    setText(snapLabel, text)
+    snapLabel.toggleAttribute("data-snapped", text !== "")
+  }
+
   function startDrag(event: PointerEvent, target: HTMLElement) {
     const control = target.closest<HTMLElement>("button, input")
     const side = control ? control.dataset.zr : "range"
@@ -59,7 +64,7 @@ export function installTimelineDrag({ timeline, state, ops, options, listen, pos
     if (drag.side !== "range") ops.carryDraft()
 
     ops.placeSelection()
-    setText(snapLabel, snap.snapped ? snap.label : "")
+    showSnap(snap.snapped ? snap.label : "")
     snapLabel.dataset.side = drag.side === "handle-start" ? "start" : "end"
     ops.syncBoundaryTimes()
   }
@@ -76,7 +81,7 @@ export function installTimelineDrag({ timeline, state, ops, options, listen, pos
     if (!drag) return
     const { side, origin, moved } = drag
     drag = null
-    setText(snapLabel, "")
+    showSnap("")
     if (moved) return ops.setSelection(state.selection)
     ops.renderInspector()
     if (side === "range" && event.type === "pointerup") seekTo(origin)

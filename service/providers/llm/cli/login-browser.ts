@@ -1,4 +1,45 @@
-import { missingFeature } from "../../../base/messages/missing-feature.ts"
+// On macOS the user chooses the browser in which they are signed in to their account.
+import { stat } from "node:fs/promises"
+import { assertCan } from "../../../base/channel.ts"
+import { failure } from "../../../base/messages/failure.ts"
+import { run } from "../../../base/processes/run-program.ts"
+import { toolAddresses } from "./cli-addresses.ts"
+import { loginHttpsUrl } from "./cli-login.ts"
 
-export const installedLoginBrowsers = missingFeature("登录浏览器选择")
-export const openLoginBrowser = missingFeature("登录浏览器选择")
+const BROWSERS = [
+  { id: "safari", name: "Safari" },
+  { id: "chrome", name: "Google Chrome" },
+  { id: "arc", name: "Arc" },
+  { id: "edge", name: "Microsoft Edge" },
+  { id: "firefox", name: "Firefox" },
+]
+
+const folderOf = (name: string) => `/Applications/${name}.app`
+const refusal = (message: string) => failure(message, { code: "INVALID_REQUEST", status: 400 })
+
+interface Machine {
+  platform?: NodeJS.Platform
+  isFolder?: (path: string) => Promise<boolean>
+  runImpl?: typeof run
+}
+
+const isFolderHere = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false
+
+export async function installedLoginBrowsers({ platform = process.platform, isFolder = isFolderHere }: Machine = {}) {
+  assertCan("agentCli")
+  if (platform !== "darwin") return { browsers: [] }
+  const installed = await Promise.all(BROWSERS.map(({ name }) => isFolder(folderOf(name))))
+  return { browsers: BROWSERS.filter((_, index) => installed[index]) }
+}
+
+export async function openLoginBrowser(request?: { browser?: unknown; url?: unknown }, machine: Machine = {}) {
+  assertCan("agentCli")
+  const url = loginHttpsUrl(request?.url)
+  const { hostname } = new URL(url)
+  const isOfficial = toolAddresses.openableDomains.some(domain => `.${hostname}`.endsWith(`.${domain}`))
+  if (!isOfficial) throw refusal("只能打开官方登录页")
+  const chosen = (await installedLoginBrowsers(machine)).browsers.find(({ id }) => id === request?.browser)
+  if (!chosen) throw refusal("请选择本机已安装的浏览器")
+  await (machine.runImpl ?? run)("/usr/bin/open", ["-a", folderOf(chosen.name), url], { timeout: 10_000 })
+  return { ok: true }
+}

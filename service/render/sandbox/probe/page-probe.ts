@@ -17,7 +17,7 @@ export function pageProbes({ withDebugger }: { withDebugger: boolean }) {
   const named = new Map<string, PageProbe>()
   return {
     async add(page: RenderPage) {
-      const probe = await probePage(page, withDebugger, name => named.set(name, probe))
+      const probe = await probePage(page, withDebugger, name => named.has(name) || named.set(name, probe))
       probes.add(probe)
       void page.closed.then(() => probes.delete(probe))
     },
@@ -63,10 +63,10 @@ async function probePage(page: RenderPage, withDebugger: boolean, onName: (name:
       wentOnAt = clock.now()
       clock.wentOn()
     }
-    // Its first line comes before any scene could write one.
-    if (name) return
-    name = /"page":"([^"]*)"/.exec(line.value)?.[1] ?? ""
-    onName(name)
+    // Its first line comes before any scene could write one. Work that is told under a further name has its clock too.
+    const told = /"page":"([^"]*)"/.exec(line.value)?.[1] ?? ""
+    name ||= told
+    onName(told)
   })
 
   return {

@@ -1,0 +1,114 @@
+// Brings an agent's changes from its copy into the work, through the checks that every other change passes.
+import { copyFile, readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { messageOf } from "../../base/common.ts"
+import { inTemporaryFolder } from "../../base/disk/pending.ts"
+import { codeOf } from "../../base/messages/failure.ts"
+import { isBusy } from "../../base/processes/processing-lock.ts"
+import type { SceneCodeImport } from "../../scenes/compile/code-import.ts"
+import { jobPath } from "../../workspace/jobs/job-store.ts"
+import {
+  changedPaths,
+  type Digests,
+  editableHashes,
+  fingerprint,
+  SCENE_FILE,
+  STORYBOARD,
+  writableFile,
+} from "./editable-files.ts"
+import type { RunCollaborators } from "./run-collaborators.ts"
+import { waitWhile } from "./run-compile.ts"
+import { assertNotCancelled, runError } from "./run-failures.ts"
+import { recordWritten } from "./run-snapshot.ts"
+import type { StoredRun, UpdateRun } from "./run-store.ts"
+import { copyScenes, type WorkCopy, workspaceHashes } from "./work-copy.ts"
+
+const MAX_DIAGNOSTICS = 3000
+
+/** A run under way. */
+export interface Running {
+  run: StoredRun
+  signal: AbortSignal
+  tools: RunCollaborators
+  update: UpdateRun
+  copy: WorkCopy
+  /** The work's editable files before the run. */
+  before: Digests
+  /** The same as the run has left them so far. Any other state is somebody else's work. */
+  expected: Digests
+}
+
+/** Answers the changed files that count. A change that the agent may mend is rejected with APPLY_INVALID. */
+export async function apply(running: Running): Promise<string[]> {
+  const { run, copy, tools } = running
+  const present = await workspaceHashes(copy.root)
+  const changed = changedPaths(copy.before, present)
+  const changedFiles = changed.filter(writableFile)
+  await running.update(run, { changedFiles, ignoredFiles: changed.filter(path => !writableFile(path)) })
+  if (!changedFiles.length) return changedFiles
+  await assertUnchanged(running)
+
+  const work = jobPath(run.jobId)
+  const storyboard = parseStoryboard(await readFile(join(STORYBOARD in present ? copy.root : work, STORYBOARD), "utf8"))
+  // The gate also takes over the packages beside the modules, so it is shown the work's own and not the agent's.
+  await inTemporaryFolder(`${copy.root}-scenes-`, async staged => {
+    await copyScenes(join(work, "scenes"), join(staged, "scenes"))
+    for (const path of Object.keys(present).filter(path => SCENE_FILE.test(path))) {
+      await copyFile(join(copy.root, path), join(staged, path))
+    }
+    const code = await tools.importSceneCode(storyboard, join(staged, "scenes"), run.jobId).catch(reject)
+    await writeWhenFree(running, storyboard, code)
+  })
+  return changedFiles
+}
+
+async function assertUnchanged({ run, expected }: Running): Promise<void> {
+  const present = await editableHashes(jobPath(run.jobId))
+  if (fingerprint(present) !== fingerprint(expected)) throw runError("CHANGED_DURING_RUN")
+}
+
+function parseStoryboard(text: string): unknown {
+  try {
+    return JSON.parse(text.replace(/^\uFEFF/, ""))
+  } catch (error) {
+    throw runError("APPLY_INVALID", `storyboard.json 不是有效 JSON：${messageOf(error)}`)
+  }
+}
+
+function reject(error: unknown): never {
+  const { errors } = (error ?? {}) as { errors?: unknown[] }
+  throw runError("APPLY_INVALID", errors?.length ? JSON.stringify(errors).slice(0, MAX_DIAGNOSTICS) : messageOf(error))
+}
+
+/** No storyboard can be saved while any work is being produced. That is not the agent's fault: the change waits. */
+async function writeWhenFree(running: Running, storyboard: unknown, code: SceneCodeImport): Promise<void> {
+  const { signal } = running
+  for (;;) {
+    await waitWhile(() => isBusy() && !signal.aborted, Infinity)
+    assertNotCancelled(signal)
+    try {
+      return await write(running, storyboard, code)
+    } catch (error) {
+      if (codeOf(error) === "CHANGED_DURING_RUN") throw error
+      if (codeOf(error) !== "TASK_BUSY") reject(error)
+    }
+  }
+}
+
+async function write(running: Running, storyboard: unknown, code: SceneCodeImport): Promise<void> {
+  const { run, tools } = running
+  const work = jobPath(run.jobId)
+  const found = await tools.getJob(run.jobId)
+  // Again, and as late as can be: the checks and the wait have taken their time.
+  await assertUnchanged(running)
+  void running.update(run, { applied: true })
+  try {
+    await tools.saveStoryboard(run.jobId, storyboard)
+    await code.copyTo(work)
+  } finally {
+    const state = await editableHashes(work)
+    const written = Object.fromEntries(changedPaths(running.before, state).map(path => [path, state[path]]))
+    running.expected = state
+    await recordWritten(run, written, state, [found, await tools.getJob(run.jobId)])
+  }
+}

@@ -1,0 +1,200 @@
+import assert from "node:assert/strict"
+import { createHash } from "node:crypto"
+import { once } from "node:events"
+import { readFileSync, rmSync, symlinkSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { join } from "node:path"
+import { after, test } from "node:test"
+import { chromium } from "playwright-core"
+import type { ZrHtmlState } from "../../contracts/live-protocol.ts"
+import { readJson } from "../base/common.ts"
+import { configFile } from "../base/disk/paths.ts"
+import { answerPublicScripts, BUSY_PAGE, COMPOSITION, folderOf, RUNTIME_FILE } from "../outside/html/html.fixture.ts"
+import { importHtmlPreview } from "../outside/html/html-import.ts"
+import { startLivePlayerServer } from "./live-player.ts"
+
+declare const states: ZrHtmlState[]
+
+const asked: string[] = []
+const workbench = createServer((request, response) => {
+  asked.push(request.url ?? "")
+  response.writeHead(200, { "Content-Type": "text/html", "Access-Control-Allow-Origin": "*" })
+  response.end(
+    '<script>states = []; addEventListener("message", ({ data }) => data.type === "zr-html-state" && states.push(data))</script>',
+  )
+})
+await once(workbench.listen(0, "127.0.0.1"), "listening")
+const parentOrigin = `http://127.0.0.1:${(workbench.address() as AddressInfo).port}`
+const server = await startLivePlayerServer({ publicRoot: folderOf() })
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? "/usr/bin/chromium" })
+after(async () => {
+  await browser.close()
+  await server.close()
+  workbench.close().closeAllConnections()
+})
+
+async function sessionOf(files: Record<string, string>) {
+  const html = await importHtmlPreview({ source: folderOf(files), fps: 30 }, { directory: folderOf() })
+  return { html, ...(await server.registerHtml({ jobId: html.id, html, parentOrigin })) }
+}
+
+async function play(files: Record<string, string>, runtime?: string) {
+  const { url } = await sessionOf(files)
+  const page = await browser.newPage({ viewport: { width: 400, height: 240 } })
+  await answerPublicScripts(page, runtime)
+  await page.goto(parentOrigin)
+  const frameMarkup = `<iframe sandbox="allow-scripts" width="320" height="180" src="${url}#route"></iframe>`
+  await page.evaluate(markup => document.body.insertAdjacentHTML("beforeend", markup), frameMarkup)
+  await page.waitForFunction(() => states.length)
+
+  const send = (command: string, seconds?: number) =>
+    page.evaluate(
+      control => {
+        states.length = 0
+        window[0].postMessage(control, "*")
+      },
+      { type: "zr-html-control", command, seconds },
+    )
+  const restsAt = (seconds: number) =>
+    page.waitForFunction(
+      at => states.some(state => !state.seeking && !state.playing && Math.abs(state.seconds - at) < 1e-6),
+      seconds,
+    )
+  return {
+    page,
+    send,
+    restsAt,
+    frame: () => page.frames()[1],
+    state: () => page.evaluate(() => states.at(-1) as ZrHtmlState),
+    picture: async () => (await page.locator("iframe").screenshot()).toString("base64"),
+    async seek(seconds: number) {
+      await send("seek", seconds)
+      await restsAt(seconds)
+    },
+  }
+}
+
+test("a session serves its snapshot's files and the clock, and the same refusal for everything else", async () => {
+  const { html, url, origin, session } = await sessionOf({ "页 面.html": "x", "a.css": "p {}", ".env": "secret" })
+  const status = async (path: string) => (await fetch(`${origin}/${session}/${path}`)).status
+  rmSync(join(html.root, "a.css"))
+  symlinkSync(join(html.source, ".env"), join(html.root, "a.css"))
+  const paths = ["", ".zr-html/clock.js", "a.css", ".env", "..%2Fpreview.json", "preview.json"]
+  assert.deepEqual(await Promise.all(paths.map(status)), [200, 200, 404, 404, 400, 404])
+  assert.doesNotMatch((await fetch(url)).headers.get("content-security-policy") ?? "", /nonce|unsafe-eval/)
+  await assert.rejects(server.registerHtml({ jobId: "a", html, parentOrigin: "https://example.com" }), /工作台源无效/)
+})
+
+test("CSS, frame callbacks, timers and gsap show the same picture at a second however one got there", async () => {
+  const { page, send, seek, restsAt, picture, frame, state } = await play(BUSY_PAGE)
+  await seek(2)
+  const middle = await picture()
+  assert.equal(await frame().locator("#typed").textContent(), "Light at your own pac")
+  assert.equal(await frame().locator("body").getAttribute("data-frames"), "61")
+  await seek(4)
+  const end = await picture()
+  assert.notEqual(end, middle)
+
+  await seek(2)
+  assert.ok((await picture()) === middle, "from behind")
+  assert.equal(await frame().evaluate(() => location.hash), "#route")
+  for (const seconds of [0.5, 0.7, 1.9, 2]) await seek(seconds)
+  assert.ok((await picture()) === middle, "in steps")
+  await send("seek", 1)
+  await send("seek", 3)
+  await send("seek", 2)
+  await restsAt(2)
+  assert.ok((await picture()) === middle, "overtaking itself")
+
+  await page.evaluate(() => {
+    states.length = 0
+    for (const command of ["seek", "play"]) window[0].postMessage({ type: "zr-html-control", command, seconds: 0 }, "*")
+  })
+  await restsAt(4)
+  assert.ok((await picture()) === end, "by playing")
+  assert.deepEqual((await state()).diagnostics, [])
+  await page.close()
+})
+
+test("the clock orders timers and frames, owns time and chance, and tells what it cannot take over", async () => {
+  const script = `log = []
+    const note = name => log.push(name + "@" + Math.round(performance.now()))
+    setTimeout(() => { note("a"); setTimeout(note, 5, "c") }, 0); setTimeout(note, 1, "b"); setTimeout("x"); setTimeout("y")
+    cancelAnimationFrame(requestAnimationFrame(note))
+    setTimeout(() => requestAnimationFrame(() => { log.push(new Date().toISOString()); throw Error("broken") }), 90)
+    log.push(Math.random())`
+  const { page, seek, frame, state } = await play({ "index.html": `<input><script>${script}</script>` })
+  await seek(1)
+  let chance = 0x7175656e
+  for (const shift of [13, -17, 5]) chance ^= shift > 0 ? chance << shift : chance >>> -shift
+  assert.deepEqual(await frame().evaluate("log"), [
+    (chance >>> 0) / 2 ** 32,
+    "a@1",
+    "b@1",
+    "c@6",
+    "2026-01-01T00:00:00.100Z",
+  ])
+  assert.deepEqual(
+    (await state()).diagnostics.map(({ code }) => code),
+    ["STRING_TIMER", "AUTHOR_CALLBACK"],
+  )
+
+  await frame().evaluate(() => postMessage({ type: "zr-html-control", command: "seek", seconds: 2 }, "*"))
+  await frame().locator("input").press("ArrowLeft")
+  await frame().evaluate(() => document.body.dispatchEvent(new KeyboardEvent("keydown", { key: " ", bubbles: true })))
+  await page.waitForFunction(() => states.at(-1)?.key === " ")
+  assert.deepEqual(await page.evaluate(() => states.filter(({ key, seconds }) => key || seconds > 1).length), 1)
+  await page.close()
+})
+
+test("a composition with a child draws with the real runtime, which is loaded only under its digest", async () => {
+  const { integrity } = await readJson(configFile("hyperframes.json"))
+  assert.equal(integrity, `sha384-${createHash("sha384").update(readFileSync(RUNTIME_FILE)).digest("base64")}`)
+
+  const { page, seek, send, restsAt, frame, state, picture } = await play(COMPOSITION)
+  const look = async () => [
+    await frame().locator("#intro").isVisible(),
+    await frame().locator(".card-box").isVisible(),
+    await frame().evaluate('Math.round(gsap.getProperty(".card-box", "x"))'),
+  ]
+  assert.deepEqual((await state()).diagnostics, [])
+  await seek(2)
+  assert.deepEqual(await look(), [false, true, 100])
+  const middle = await picture()
+  await seek(0.5)
+  assert.deepEqual(await look(), [true, false, 0])
+  await send("play")
+  await restsAt(4)
+  await seek(2)
+  assert.ok((await picture()) === middle)
+  await page.close()
+
+  const forged = await play(COMPOSITION, join(folderOf({ "a.js": "window.forged = true" }), "a.js"))
+  assert.ok((await forged.state()).diagnostics.some(({ code }) => code === "HYPERFRAMES_RUNTIME"))
+  assert.equal(await forged.frame().evaluate("window.forged"), undefined)
+  await forged.page.close()
+})
+
+test("a page gets nothing over plain HTTP outside its session", async () => {
+  const out = `${parentOrigin}/out`
+  const { page, frame } = await play({
+    "data.json": "7",
+    "index.html": `<link rel="stylesheet" href="${out}"><link rel="prefetch" href="${out}"><img src="${out}">
+      <iframe src="${out}"></iframe><script src="${out}"></script><a href="${out}" ping="${out}">a</a><form action="${out}"></form>
+      <script>
+        const ways = [() => fetch("${out}"), () => import("${out}"), () => navigator.sendBeacon("${out}"), () => open("${out}"),
+          () => new WebSocket("${out.replace("http", "ws")}"), () => document.links[0].click(), () => document.forms[0].submit()]
+        tried = Promise.allSettled(ways.map(async way => way())).then(() => fetch("data.json")).then(answer => answer.json())
+      </script>`,
+  })
+  assert.equal(await frame().evaluate("tried"), 7)
+  const left = page.waitForEvent("framenavigated")
+  await frame().evaluate(address => void location.assign(address), out)
+  await left
+  assert.deepEqual(
+    asked.filter(path => path.startsWith("/out")),
+    [],
+  )
+  await page.close()
+})

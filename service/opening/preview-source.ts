@@ -1,0 +1,74 @@
+// What a path stands for: a video, a page, or a project, and the one name by which its work is found again.
+import { readdir, realpath, stat } from "node:fs/promises"
+import { dirname, join, relative } from "node:path"
+import { isRecord } from "../../contracts/values.ts"
+import { readJson } from "../base/common.ts"
+import { isFile } from "../base/disk/is-file.ts"
+import { failure } from "../base/messages/failure.ts"
+import { isVideoName } from "../outside/video/video-inspection.ts"
+
+/** Resolves when the path may be read. */
+export type Authorize = (path: string) => unknown
+
+export interface PreviewSource {
+  path: string
+  kind: "video" | "html" | "remotion" | "unknown"
+  identity: string
+  /** The script that was named, relative to its project. */
+  entry?: string
+}
+
+const SCRIPT = /\.[cm]?[jt]sx?$/i
+const PAGE = /\.html?$/i
+
+export async function previewSource(asked: string, authorize: Authorize): Promise<PreviewSource> {
+  await authorize(asked)
+  const { path, found } = await lookAt(asked)
+  if (found.isDirectory()) {
+    if (await isRemotionProject(path)) return { path, kind: "remotion", identity: path }
+    return { path, kind: "html", identity: await realpath(await entryPage(path)) }
+  }
+  if (!found.isFile()) return { path, kind: "unknown", identity: path }
+  if (SCRIPT.test(path)) {
+    const root = await packageRoot(path)
+    await authorize(root)
+    return { path: root, kind: "remotion", identity: root, entry: relative(root, path) }
+  }
+  if (isVideoName(path)) return { path, kind: "video", identity: path }
+  return { path, kind: PAGE.test(path) ? "html" : "unknown", identity: path }
+}
+
+async function lookAt(asked: string) {
+  try {
+    const path = await realpath(asked)
+    return { path, found: await stat(path) }
+  } catch (cause) {
+    const message = "无法读取所选文件或工程，请检查路径是否存在以及访问权限"
+    throw failure(message, { code: "PREVIEW_SOURCE_UNAVAILABLE", status: 400, cause })
+  }
+}
+
+async function packageRoot(script: string): Promise<string> {
+  for (let folder = dirname(script); ; folder = dirname(folder)) {
+    if (await isFile(join(folder, "package.json"))) return folder
+    if (folder !== dirname(folder)) continue
+    const message = "此源码文件附近没有 package.json；请打开 Remotion 工程根目录"
+    throw failure(message, { code: "PREVIEW_PATH_INVALID", status: 400 })
+  }
+}
+
+async function isRemotionProject(folder: string): Promise<boolean> {
+  const manifest = await readJson(join(folder, "package.json")).catch(() => null)
+  if (!isRecord(manifest)) return false
+  const packages = [manifest.dependencies, manifest.devDependencies].filter(isRecord).flatMap(Object.keys)
+  const usesPackage = packages.some(name => name === "remotion" || name.startsWith("@remotion/"))
+  return usesPackage || JSON.stringify(manifest.scripts ?? {}).includes("remotion")
+}
+
+async function entryPage(folder: string): Promise<string> {
+  const index = (await readdir(folder)).find(name => /^index\.html?$/i.test(name))
+  if (index) return join(folder, index)
+  const { htmlProjectFiles } = await import("../outside/html/html-project.ts")
+  const { root, entry } = await htmlProjectFiles(folder)
+  return join(root, entry)
+}

@@ -1,0 +1,133 @@
+// Makes the copy of a project that is served: every page loads the clock first and holds no inline script.
+import { mkdir, readdir, realpath, rm, writeFile } from "node:fs/promises"
+import { join, posix } from "node:path"
+import { defaultTreeAdapter, html, serialize } from "parse5"
+import type { HtmlInspectionReport, HtmlLibraryMapping } from "../../../contracts/html-report.ts"
+import { sha256 } from "../../base/disk/digest.ts"
+import { isPathInside } from "../../base/disk/mcp-paths.ts"
+import { CLOCK_PATH } from "./html-clock.ts"
+import { inspectHtmlProject } from "./html-project.ts"
+import { htmlProjectFiles } from "./reading/inventory.ts"
+import { bundledHtmlLibrary } from "./reading/libraries.ts"
+import {
+  attributeOf,
+  dropAttributes,
+  elementsOf,
+  isInlineScript,
+  isPage,
+  isScript,
+  isStyleSheet,
+  type Page,
+  parsePage,
+  readText,
+  setText,
+  textOf,
+} from "./reading/markup.ts"
+import { fromRoot, isRootRelative, relativeUrl, rewriteCss, rewriteJs, rewritePage } from "./serving/addresses.ts"
+import { copyOriginal, refuseInsideProject } from "./serving/copies.ts"
+import { copyLibrary } from "./serving/shipped-libraries.ts"
+
+const INLINE_PREFIX = "__zr-html-inline-"
+
+export type PreparedHtml = {
+  entry: string
+  root: string
+  output: string
+  report: HtmlInspectionReport
+  clockPath: string
+  /** The files that were made of inline scripts. */
+  scripts: string[]
+  files: string[]
+}
+
+type Preparation = { source: string; output: string; clockSrc?: string }
+
+/** A failure leaves the output half written. */
+export async function prepareHtmlProject({ source, output, clockSrc }: Preparation): Promise<PreparedHtml> {
+  if (typeof output !== "string" || !output.trim()) throw new Error("HTML output directory is required")
+  const project = await htmlProjectFiles(source)
+  const root = await emptyFolder(output, project.root)
+  const report = await inspectHtmlProject(source)
+  await copyOriginal(project, root)
+
+  const { entry } = project
+  const available = report.hyperframes?.compositions.filter(({ status }) => status === "available")
+  const children = new Set(available?.map(({ resolved }) => resolved))
+  const files = new Set(project.files.map(({ relative }) => relative))
+  const scripts: string[] = []
+
+  for (const { relative: file } of project.files) {
+    if (!isPage(file) && !isStyleSheet(file) && !isScript(file)) continue
+    const { text, page, libraries } = rewritten(await readText(join(root, file)), file, entry)
+    for (const library of libraries) await copyLibrary(library, root, files)
+    // The runtime mounts a child, scripts and all, into the page that has the clock.
+    if (page && (file === entry || !children.has(file))) {
+      const scriptPrefix = `${INLINE_PREFIX}${sha256(file).slice(0, 12)}-`
+      for (const [name, code] of isolate(page, clockSrc ?? relativeUrl(file, CLOCK_PATH), scriptPrefix)) {
+        const script = posix.join(posix.dirname(file), name)
+        if (files.has(script)) throw new Error(`HTML generated script collides with source file: ${script}`)
+        await writeFile(join(root, script), code)
+        files.add(script)
+        scripts.push(script)
+      }
+    }
+    // The copy of a read-only file is read-only.
+    await rm(join(root, file))
+    await writeFile(join(root, file), page ? serialize(page) : text)
+  }
+  return { entry, root, output: root, report, clockPath: CLOCK_PATH, scripts, files: [...files] }
+}
+
+async function emptyFolder(output: string, projectRoot: string): Promise<string> {
+  await refuseInsideProject(projectRoot, output)
+  await mkdir(output, { recursive: true })
+  const folder = await realpath(output)
+  if (isPathInside(projectRoot, folder)) throw new Error("HTML output must resolve outside the source project")
+  if ((await readdir(folder)).length) throw new Error("HTML output directory must be empty")
+  return folder
+}
+
+function rewritten(text: string, file: string, entry: string) {
+  const libraries: HtmlLibraryMapping[] = []
+  const mapUrl = (address: string) => {
+    if (isRootRelative(address)) return fromRoot(address, file)
+    const library = bundledHtmlLibrary(address)
+    if (library) libraries.push(library)
+    return library ? relativeUrl(file, library.localPath) : address
+  }
+  if (!isPage(file)) return { text: (isScript(file) ? rewriteJs : rewriteCss)(text, mapUrl), libraries }
+  const page = parsePage(text)
+  rewritePage(page, { file, entry, mapUrl })
+  return { text, page, libraries }
+}
+
+export function isolateHtml(markup: string, { clockSrc = `./${CLOCK_PATH}`, scriptPrefix = INLINE_PREFIX } = {}) {
+  const page = parsePage(markup)
+  const scripts = isolate(page, clockSrc, scriptPrefix)
+  return { html: serialize(page), scripts }
+}
+
+/** Answers the texts that were taken out of the page, by the names under which it asks for them. */
+function isolate(page: Page, clockSrc: string, prefix: string): Map<string, string> {
+  const scripts = new Map<string, string>()
+  const elements = elementsOf(page)
+  for (const script of elements.filter(isInlineScript)) {
+    const name = `${prefix}${scripts.size}.js`
+    scripts.set(name, textOf(script))
+    setText(script, "")
+    // Inline, these two meant nothing; on a file they would change the order.
+    if (attributeOf(script, "type")?.trim().toLowerCase() !== "module") dropAttributes(script, "async", "defer")
+    dropAttributes(script, "integrity")
+    const value = /^[./]/.test(name) ? name : `./${name}`
+    script.attrs.push({ name: script.namespaceURI === html.NS.SVG ? "href" : "src", value })
+  }
+  const clock = defaultTreeAdapter.createElement("script", html.NS.HTML, [
+    { name: "src", value: clockSrc },
+    { name: "data-zr-html-clock", value: "" },
+  ])
+  // The parser gives every page a head.
+  const head = elements.find(({ tagName }) => tagName === "head")!
+  clock.parentNode = head
+  head.childNodes.unshift(clock)
+  return scripts
+}

@@ -1,0 +1,132 @@
+import assert from "node:assert/strict"
+import { appendFileSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { test } from "node:test"
+import { readJson, writeJson } from "../../base/common.ts"
+import { COMPOSITION, digestsOf, folderOf } from "./html.fixture.ts"
+import { copyHtmlPreview } from "./html-copy.ts"
+import { importHtmlPreview } from "./html-import.ts"
+import { fallbackHtmlAccess, refreshHtmlPreview, updateHtmlPreview } from "./html-refresh.ts"
+import { prepareSnapshot, readHtmlPreview, saveSnapshot } from "./html-snapshots.ts"
+
+async function opened(files: Record<string, string>, page = "") {
+  const [folder, directory] = [folderOf(files), folderOf()]
+  const options = { directory, stableFor: 0 }
+  const source = join(folder, page)
+  const work = await importHtmlPreview({ source }, options)
+  const fileOf = (name: string) => join(directory, "jobs", work.id, name)
+  return { folder, source, options, work, id: work.id, fileOf }
+}
+
+test("a project opens as one work however often, as a copy each time anew, and is never written", async () => {
+  const { source, options, work, id, fileOf } = await opened(COMPOSITION)
+  assert.deepEqual([work.job.sourceKind, work.job.duration, work.width, work.fps], ["hyperframes", 4, 320, 60])
+  assert.equal((await readJson(fileOf("timeline.json"))).clips.length, 2)
+
+  const again = await Promise.all(
+    [{}, { durationSeconds: "10.001" }].map(more => importHtmlPreview({ source, ...more }, options)),
+  )
+  assert.deepEqual(
+    again.map(answer => answer.id),
+    [id, id],
+  )
+  const { revision, durationSource } = await readHtmlPreview(id, options)
+  assert.deepEqual(
+    [revision, durationSource, (await readJson(fileOf("timeline.json"))).totalFrames],
+    [2, "manual", 601],
+  )
+
+  const copy = await importHtmlPreview({ source, mode: "copied" }, options)
+  assert.deepEqual([copy.id === id, copy.watching, copy.originDir], [false, false, source])
+  assert.deepEqual(digestsOf(source), digestsOf(folderOf(COMPOSITION)))
+  assert.deepEqual(digestsOf(copy.source), digestsOf(source))
+})
+
+test("an import that fails leaves no work", async () => {
+  const directory = folderOf()
+  for (const [markup, more, expected] of [
+    ["", {}, { code: "HTML_SOURCE_WRITING", status: 409 }],
+    ["x", { durationSeconds: 0 }, { message: "预览时长需要为 0～86400 之间的数值", status: 400 }],
+  ] as const) {
+    await assert.rejects(
+      importHtmlPreview({ source: folderOf({ "a.html": markup }), ...more }, { directory }),
+      expected,
+    )
+  }
+  assert.deepEqual(
+    readdirSync(directory).filter(name => !name.includes(".lock")),
+    [],
+  )
+})
+
+test("a save makes a revision once it has stood still, with the focus at the latest note", async () => {
+  const page = '<meta name="duration" content="10"><link rel="stylesheet" href="a.css">'
+  const { folder, options, id, fileOf } = await opened({ "a.html": page, "a.css": "" }, "a.html")
+  await writeJson(fileOf("review.json"), {
+    notes: [
+      { id: "n1", t: 1 },
+      { id: "n2", t: 12.5 },
+    ],
+  })
+  writeFileSync(join(folder, "unrelated.css"), "p {}")
+  assert.equal(await refreshHtmlPreview(id, options), null)
+
+  appendFileSync(join(folder, "a.css"), "p {}")
+  const waits: number[] = []
+  const at = (time: number) =>
+    refreshHtmlPreview(id, { directory: options.directory, now: () => time, onUnstable: ms => waits.push(ms) })
+  assert.deepEqual([await at(0), await at(500), waits], [null, null, [1000, 500]])
+  const together = await Promise.all([at(1000), at(1000)])
+  assert.deepEqual(
+    together.flatMap(job => job?.revision ?? []),
+    [2],
+  )
+  const { atSeconds, noteIds, sourceRefresh } = await readJson(fileOf("focus.json"))
+  assert.deepEqual([atSeconds, noteIds, sourceRefresh], [10 - 1 / 60, ["n2"], true])
+
+  appendFileSync(join(folder, "a.css"), "a {}")
+  await refreshHtmlPreview(id, options)
+  const kept = readdirSync(join(options.directory, id)).flatMap(name => /^\w+-\d+/.exec(name) ?? [])
+  assert.deepEqual(kept.sort(), ["files-2", "files-3", "source-2", "source-3"])
+})
+
+test("what the user changes while a snapshot is made survives it, and a deleted work stays deleted", async () => {
+  const { source, options, work, id, fileOf } = await opened({ "a.html": "x" })
+  const next = await prepareSnapshot(source, id, options, {}, work)
+  await writeJson(fileOf("job.json"), { ...work.job, title: "片头 v2", hidden: true })
+  const { title, hidden, revision } = await saveSnapshot(next, options, work.job)
+  assert.deepEqual([title, hidden, revision], ["片头 v2", true, 2])
+  rmSync(fileOf(""), { recursive: true })
+  await assert.rejects(saveSnapshot(next, options, work.job), { code: "JOB_NOT_FOUND" })
+})
+
+test("a length that the page measured yields to the user's", async () => {
+  const { options, id } = await opened({ "a.html": "x" })
+  const set = async (change: object) => {
+    const { durationSeconds, durationSource, overrides, revision } = await updateHtmlPreview(id, change, options)
+    return [durationSeconds, durationSource, overrides, revision]
+  }
+  assert.deepEqual(await set({ durationSeconds: 6, durationInferred: true }), [6, "runtime", {}, 2])
+  assert.deepEqual(await set({ durationSeconds: 8 }), [8, "manual", { durationSeconds: 8 }, 3])
+  assert.deepEqual(await set({ durationSeconds: 9, durationInferred: true }), [8, "manual", { durationSeconds: 8 }, 3])
+  await assert.rejects(set({ width: 8193 }), { status: 400 })
+})
+
+test("a source that breaks or goes keeps its last picture, and can still be copied or detached", async () => {
+  const markup = "<script>draw()</script>"
+  const { folder, options, work, id } = await opened({ "a.html": markup })
+  symlinkSync(folderOf({ secret: "x" }), join(folder, "link"))
+  await assert.rejects(refreshHtmlPreview(id, options), { code: "HTML_PREPARE_FAILED", status: 422 })
+  rmSync(folder, { recursive: true })
+  await assert.rejects(refreshHtmlPreview(id, options), { code: "HTML_SOURCE_INACCESSIBLE", status: 404 })
+
+  const copy = await copyHtmlPreview((await copyHtmlPreview(id, options)).id, options)
+  assert.deepEqual([copy.originDir, readFileSync(join(copy.source, "a.html"), "utf8")], [folder, markup])
+
+  const job = await fallbackHtmlAccess(id, options)
+  const detached = await readHtmlPreview(id, options)
+  assert.deepEqual([job?.externalSource?.mode, job?.importWarningCode], ["copied", "EXTERNAL_BOOKMARK_UNAVAILABLE"])
+  assert.deepEqual([detached.root, readFileSync(join(detached.source, "a.html"), "utf8")], [work.root, markup])
+  assert.deepEqual(await fallbackHtmlAccess(id, options), job)
+  assert.equal(await refreshHtmlPreview(id, options), null)
+})

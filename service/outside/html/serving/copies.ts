@@ -1,0 +1,38 @@
+// Copies of a project's files, which are made anywhere but in the project.
+import { constants, copyFile, mkdir, realpath } from "node:fs/promises"
+import { basename, dirname, join, resolve } from "node:path"
+import { isPathInside } from "../../../base/disk/mcp-paths.ts"
+import { codeOf } from "../../../base/messages/failure.ts"
+import type { HtmlProject } from "../reading/inventory.ts"
+
+/** The real path of something that may not exist yet. */
+export async function projectedRealpath(path: string): Promise<string> {
+  const absolute = resolve(path)
+  try {
+    return await realpath(absolute)
+  } catch (error) {
+    if (codeOf(error) !== "ENOENT" || dirname(absolute) === absolute) throw error
+    return join(await projectedRealpath(dirname(absolute)), basename(absolute))
+  }
+}
+
+export async function refuseInsideProject(root: string, target: string): Promise<void> {
+  if (isPathInside(root, await projectedRealpath(target))) {
+    throw new Error("HTML output must be outside the source project")
+  }
+}
+
+export async function copyOriginal({ root, files }: Pick<HtmlProject, "root" | "files">, target: string) {
+  await refuseInsideProject(root, target)
+  for (const { relative, path } of files) {
+    // A link may have taken the file's place since it was listed.
+    const real = await realpath(path)
+    if (!isPathInside(root, real)) throw new Error(`HTML source escapes project root: ${relative}`)
+    await copyTo(real, join(target, relative))
+  }
+}
+
+export async function copyTo(file: string, target: string): Promise<void> {
+  await mkdir(dirname(target), { recursive: true })
+  await copyFile(file, target, constants.COPYFILE_FICLONE)
+}

@@ -1,0 +1,68 @@
+// The state of a project's files, by which a change is noticed and a copy proved to be of one moment.
+import { createHash } from "node:crypto"
+import { createReadStream } from "node:fs"
+import { stat } from "node:fs/promises"
+import { unlessMissing } from "../../../base/disk/unless-missing.ts"
+import { failure } from "../../../base/messages/failure.ts"
+import { type HtmlFile, type HtmlProject, htmlProjectFiles } from "../reading/inventory.ts"
+import { htmlEntryWatchFiles } from "../reading/watch-scope.ts"
+
+export type HtmlSource = HtmlProject & {
+  /** Null for a folder: all its files count. */
+  watchFiles: string[] | null
+  hash: string
+  signature: string
+}
+
+/** Some file systems keep times to two seconds: only a stamp that is older proves that nothing was written since. */
+const SETTLED_MS = 3000
+
+/** By source. A viewer asks every second, and a project may hold hours of video. */
+const hashed = new Map<string, { signature: string; hash: string }>()
+
+const stillWriting = () => failure("HTML 工程仍在写入，请等待完成后重试", { code: "HTML_SOURCE_WRITING", status: 409 })
+
+export async function inspectHtmlSource(source: string): Promise<HtmlSource> {
+  const project = await htmlProjectFiles(source)
+  const watchFiles = (await stat(source)).isDirectory() ? null : await htmlEntryWatchFiles(project)
+  if (!project.files.find(({ relative }) => relative === project.entry)?.bytes) throw stillWriting()
+  const scope = watchFiles && new Set(watchFiles)
+  const files = project.files.filter(({ relative }) => scope?.has(relative) ?? true)
+
+  const lookedAt = Date.now()
+  const { signature, changedAt } = await stampsOf(files)
+  const known = hashed.get(source)
+  if (known?.signature === signature) return { ...project, watchFiles, ...known }
+  const hash = await unlessMissing(hashOf(files))
+  if (!hash || (await stampsOf(files)).signature !== signature) throw stillWriting()
+  if (lookedAt - changedAt > SETTLED_MS) hashed.set(source, { signature, hash })
+  return { ...project, watchFiles, hash, signature }
+}
+
+export async function requireUnchanged(source: string, before: HtmlSource): Promise<void> {
+  const { hash, signature } = await inspectHtmlSource(source)
+  if (hash !== before.hash || signature !== before.signature) throw stillWriting()
+}
+
+async function stampsOf(files: HtmlFile[]): Promise<{ signature: string; changedAt: number }> {
+  const stamps: [string, string][] = []
+  let changedAt = 0
+  for (const { relative, path } of files) {
+    const status = await unlessMissing(stat(path))
+    // It was listed a moment ago: an editor is saving by rename.
+    if (!status) throw stillWriting()
+    stamps.push([relative, [status.size, status.mtimeMs, status.ctimeMs, status.ino].join(":")])
+    changedAt = Math.max(changedAt, status.ctimeMs)
+  }
+  return { signature: JSON.stringify(stamps), changedAt }
+}
+
+async function hashOf(files: HtmlFile[]): Promise<string> {
+  const hash = createHash("sha256")
+  for (const { relative, path } of files) {
+    hash.update(`${relative}\0`)
+    for await (const chunk of createReadStream(path)) hash.update(chunk)
+    hash.update("\0")
+  }
+  return hash.digest("hex")
+}

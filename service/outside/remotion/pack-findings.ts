@@ -1,0 +1,31 @@
+import type { BuildFailure } from "esbuild"
+import type { SceneCodeDiagnostic } from "../../scenes/code/scene-code.ts"
+import { diagnosticsOf } from "../../scenes/compile/compile-findings.ts"
+import { finding, missingExport } from "./inspection-findings.ts"
+
+const HINTS: Record<string, string> = {
+  CODE_IMPORT_FORBIDDEN: "工程只能导入所在仓库内的文件和已安装的依赖，不能使用 Node.js 内置模块。",
+  EXTERNAL_DEPENDENCY_MISSING: "用工程自己的包管理器安装依赖；宿主不会自动安装。",
+}
+
+/** A pattern in an import may have found thousands of files. */
+const MAX_FINDINGS = 50
+
+/** What a failed build tells the project's author, each with its file and line. */
+export function buildFindings(error: unknown, entryFile: string): SceneCodeDiagnostic[] {
+  const { errors } = error as Partial<BuildFailure>
+  if (!errors?.length) return diagnosticsOf(error, entryFile)
+  return errors.slice(0, MAX_FINDINGS).map(message => {
+    const { text, location } = message
+    const place = {
+      file: location?.file || entryFile,
+      line: location?.line ?? null,
+      column: location && location.column + 1,
+    }
+    const [, code, reason] = /^([A-Z_]+):(.*)$/s.exec(text) ?? []
+    if (Object.hasOwn(HINTS, code)) return finding(code, reason.trim(), HINTS[code], place)
+    const name = /^No matching export in "external-facade:remotion" for import "(.+)"$/.exec(text)?.[1]
+    if (name) return { ...missingExport({ name, file: place.file, line: 0, column: 0 }), ...place }
+    return { ...diagnosticsOf({ errors: [message] }, entryFile)[0], ...place }
+  })
+}

@@ -1,0 +1,39 @@
+// The files that a project's style sheets name.
+import type { OnResolveArgs, OnResolveResult } from "esbuild"
+import { finding } from "./inspection-findings.ts"
+import type { Packing } from "./pack-plugin.ts"
+import { slashed } from "./project-files.ts"
+import { isBareSpecifier, isMissingFile, relativeFile } from "./remotion-resolve.ts"
+
+export const LEFT_OUT_SHEET = "external-left-out"
+
+/** For a `url()` or an `@import`. Throws its refusals. */
+export function resolveStyleAddress({ path, importer, kind }: OnResolveArgs, packing: Packing): OnResolveResult {
+  const { readRoot, resolver } = packing
+  if (/^https:\/\//i.test(path) || (kind === "url-token" && /^(data:|#)/i.test(path))) return { path, external: true }
+  if (/^[a-z][a-z0-9+.-]*:|\\/i.test(path)) throw new Error(`CSS 资源地址不合法 ${path}`)
+  const [, name, suffix] = /^([^?#]*)(.*)$/s.exec(path)!
+  try {
+    return { path: resolver.alias(name, importer) ?? relativeFile(readRoot, importer, name), suffix }
+  } catch (error) {
+    if (kind !== "import-rule" || !isBareSpecifier(name) || !isMissingFile(error)) throw error
+  }
+  // A plain sheet of a package is a file like any other. Tailwind's are input for its own build, which is never run.
+  const sheet = /^(?!tailwindcss\/).*\.css$/.test(name) ? resolver.installed(name, importer) : null
+  if (sheet?.endsWith(".css")) return { path: sheet, suffix }
+  packing.warnings.push(leftOut(name, slashed(packing.root, importer)))
+  return { path: name, namespace: LEFT_OUT_SHEET }
+}
+
+const leftOut = (name: string, file: string) =>
+  finding(
+    "EXTERNAL_STYLE_IMPORT_SKIPPED",
+    `已略过 @import "${name}"：画面里缺少它的样式`,
+    "工程的构建配置不会运行；需要这些样式时，先用工程自己的工具生成 CSS 文件再导入。",
+    {
+      severity: "warning",
+      file,
+      messageEn: `@import "${name}" was left out: its styles are missing from the picture.`,
+      hintEn: "The project's build configuration is not run. Generate a CSS file with its own tools and import that.",
+    },
+  )

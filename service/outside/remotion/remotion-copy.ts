@@ -1,0 +1,136 @@
+// A work's own copy of an outside project: its files, and of its dependencies only what packing has read. The copy keeps
+// the layout of the repository, so that imports between the project and shared sources stay valid.
+import { constants } from "node:fs"
+import { copyFile, mkdir, mkdtemp, realpath, rename, rm, stat, symlink, utimes, writeFile } from "node:fs/promises"
+import { dirname, isAbsolute, join, relative, resolve } from "node:path"
+import { isPathInside } from "../../base/disk/mcp-paths.ts"
+import { inTemporaryFolder } from "../../base/disk/pending.ts"
+import { unlessMissing } from "../../base/disk/unless-missing.ts"
+import { SCENE_CODE_MAX_BYTES } from "../../scenes/code/scene-rules.ts"
+import { type CopyPlan, planCopy } from "./copy-plan.ts"
+import { isInstalledFile, projectedPath, projectRefusal, slashed } from "./project-files.ts"
+import { isExternalRemotionFileAsset } from "./remotion-assets.ts"
+import { externalReadableRoot, readManifest } from "./remotion-resolve.ts"
+
+export type CopyWarning = { code: string; severity: "warning"; message: string }
+export type CopyReport = { files: number; bytes: number; projectDir: string; warnings: CopyWarning[] }
+
+const MARKER = ".quenlomir-project.json"
+const MIB = 1048576
+const LARGE_MIB = 500
+
+/** Replaces the target as a whole, or not at all. */
+export async function copyExternalRemotionSource(
+  folder: string,
+  snapshot: string,
+  inputs: readonly string[] = [],
+): Promise<CopyReport> {
+  const root = await realpath(folder)
+  const readRoot = externalReadableRoot(root)
+  const target = resolve(snapshot)
+  if ([target, projectedPath(target)].some(path => isPathInside(readRoot, path))) {
+    throw projectRefusal("EXTERNAL_COPY_NESTED", "作品副本不能放在原工程内部")
+  }
+  await mkdir(dirname(target), { recursive: true })
+  return inTemporaryFolder(join(dirname(target), ".remotion-copy-"), async staging => {
+    const plan = await planCopy(root, readRoot, inputs)
+    const bytes = await copyFiles(plan, staging)
+    await copyLinks(plan, staging)
+    await describe(plan, staging)
+    await swap(staging, target)
+    const projectDir = join(target, relative(readRoot, root))
+    return { files: plan.files.size, bytes, projectDir, warnings: sizeWarnings(bytes) }
+  })
+}
+
+async function copyFiles({ root, readRoot, files }: CopyPlan, staging: string): Promise<number> {
+  const publicFolder = await unlessMissing(realpath(join(root, "public")))
+  const folders = new Set<string>()
+  let bytes = 0
+  let dependencyBytes = 0
+  for (const file of files) {
+    const [real, { size, atimeMs, mtimeMs }] = await Promise.all([realpath(file), stat(file)])
+    if (!isPathInside(readRoot, real)) {
+      throw projectRefusal("CODE_IMPORT_FORBIDDEN", `复制输入越出允许读取范围 ${readRoot}：${file}`)
+    }
+    const name = relative(readRoot, file)
+    bytes += size
+    if (isInstalledFile(name) && !isExternalRemotionFileAsset(name)) dependencyBytes += size
+    if (dependencyBytes > SCENE_CODE_MAX_BYTES) {
+      throw projectRefusal("CODE_BUNDLE_TOO_LARGE", "实际使用的自带依赖超过 8 MB，请减少依赖后重新导入")
+    }
+    const copy = join(staging, name)
+    if (!folders.has(dirname(copy))) await mkdir(dirname(copy), { recursive: true })
+    folders.add(dirname(copy))
+    await copyFile(real, copy, constants.COPYFILE_FICLONE)
+    // The module names these times: the same project must pack to the same module.
+    if (publicFolder && isPathInside(publicFolder, file)) await utimes(copy, atimeMs / 1000, mtimeMs / 1000)
+  }
+  return bytes
+}
+
+async function copyLinks({ readRoot, links }: CopyPlan, staging: string): Promise<void> {
+  const copyOf = (path: string) => join(staging, relative(readRoot, path))
+  for (const [link, target] of links) {
+    const isFolder = (await stat(target)).isDirectory()
+    if (isFolder) await mkdir(copyOf(target), { recursive: true })
+    await mkdir(dirname(copyOf(link)), { recursive: true })
+    await symlink(relative(dirname(link), target), copyOf(link), isFolder ? "dir" : "file")
+  }
+}
+
+/** A manifest that names workspaces makes the copy's own root the readable root of the project inside it. */
+async function describe({ root, readRoot }: CopyPlan, staging: string): Promise<void> {
+  const project = slashed(readRoot, root)
+  const original = join(readRoot, "package.json")
+  const manifest = (isPathInside(readRoot, projectedPath(original)) && readManifest(original)) || { private: true }
+  const workspaces = manifest.workspaces || (project ? [project] : [])
+  for (const [name, value] of [
+    ["package.json", { ...manifest, workspaces }] as const,
+    [MARKER, { project }] as const,
+  ]) {
+    // What is there may be a link, or a file that cannot be written.
+    await rm(join(staging, name), { force: true })
+    await writeFile(join(staging, name), JSON.stringify(value))
+  }
+}
+
+async function swap(staging: string, target: string): Promise<void> {
+  const backup = await mkdtemp(join(dirname(target), ".remotion-previous-"))
+  const previous = join(backup, "source")
+  let keepsBackup = false
+  try {
+    const hadOne = await unlessMissing(rename(target, previous).then(() => true))
+    await rename(staging, target).catch(async error => {
+      if (!hadOne) throw error
+      await rename(previous, target).catch(second => {
+        keepsBackup = true
+        throw new AggregateError([error, second], `快照更新失败，上一版保留在 ${previous}`)
+      })
+      throw error
+    })
+  } finally {
+    if (!keepsBackup) await rm(backup, { recursive: true, force: true })
+  }
+}
+
+function sizeWarnings(bytes: number): CopyWarning[] {
+  if (bytes <= LARGE_MIB * MIB) return []
+  const message = `工程副本约 ${Math.ceil(bytes / MIB)} MB，建议删除不用的素材以减少导入时间。`
+  return [{ code: "EXTERNAL_PROJECT_SIZE", severity: "warning", message }]
+}
+
+/** The project inside a copy; any other folder is its own. */
+export async function snapshotProjectDirectory(folder: string): Promise<string> {
+  const marker = readManifest(join(folder, MARKER))
+  if (!marker) return folder
+  const { project } = marker
+  if (typeof project !== "string" || isAbsolute(project)) {
+    throw projectRefusal("CODE_IMPORT_FORBIDDEN", "工程快照路径无效")
+  }
+  const inner = join(folder, project)
+  if (!isPathInside(await realpath(folder), projectedPath(inner))) {
+    throw projectRefusal("CODE_IMPORT_FORBIDDEN", "工程快照路径越界")
+  }
+  return realpath(inner)
+}

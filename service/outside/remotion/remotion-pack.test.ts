@@ -1,0 +1,197 @@
+import assert from "node:assert/strict"
+import { existsSync, readFileSync, rmSync, statSync } from "node:fs"
+import { join } from "node:path"
+import { test } from "node:test"
+import {
+  below,
+  type Files,
+  link,
+  newFolder,
+  newProject,
+  rootOf,
+  STARTER,
+  square,
+  writeFiles,
+} from "./project.fixture.ts"
+import { copyExternalRemotionSource, snapshotProjectDirectory } from "./remotion-copy.ts"
+import { inspectExternalRemotionProject } from "./remotion-inspect.ts"
+import { compileExternalRemotionProject, type PackOptions } from "./remotion-pack.ts"
+
+async function packed(folder: string, options?: PackOptions) {
+  const result = await compileExternalRemotionProject(folder, { budgetMs: 120_000, ...options })
+  assert.ok(result.ok, JSON.stringify(result.diagnostics))
+  return result
+}
+
+const title = (head: string) => ({ "src/Title.tsx": `${head}\nexport const Title = () => null` })
+const codes = (findings: { code: string }[]) => findings.map(({ code }) => code)
+
+test("an inspection judges only what the chosen entry reaches", async () => {
+  const folder = newProject({
+    "package.json": { dependencies: { remotion: "^4.0.0" }, devDependencies: { "@remotion/cli": "4.0.1" } },
+    "src/other.ts": `import * as R from "remotion"\nimport "./broken"\nR.registerRoot(() => null)`,
+    "src/broken.ts": "const = 1",
+    "src/generic.ts": "export const same = <T>(value: T) => <T>value",
+    ...title(`import { Sequence, type SequenceProps } from "remotion"\nimport "./generic"\nfetch("x"); Math.random()`),
+  })
+  const open = await inspectExternalRemotionProject(folder)
+  assert.deepEqual(codes(open.diagnostics), ["CODE_COMPILE_ERROR", "EXTERNAL_ENTRY_INVALID"])
+  assert.equal(open.diagnostics[1].hint, "请选择入口：src/index.ts、src/other.ts；CLI 使用 --entry <文件>。")
+
+  const chosen = await inspectExternalRemotionProject(folder, { entry: "src/index.ts" })
+  assert.deepEqual(chosen.diagnostics, [])
+  assert.equal(chosen.entry?.rootSource, "src/Root.tsx")
+  assert.deepEqual(codes(chosen.warnings), [
+    "EXTERNAL_VERSION_MISMATCH",
+    "EXTERNAL_NETWORK_REQUIRED",
+    "CODE_FORBIDDEN_API",
+  ])
+  assert.ok(!chosen.namedImports.some(({ name }) => name === "SequenceProps"))
+  const { diagnostics } = await inspectExternalRemotionProject(join(folder, "nowhere"))
+  assert.deepEqual(codes(diagnostics), ["EXTERNAL_PROJECT_INVALID"])
+})
+
+test("a project that cannot be built says why, with file and line", async () => {
+  const cases: [Files, string, string][] = [
+    [title("\nconst = 1"), "CODE_COMPILE_ERROR", "src/Title.tsx:2"],
+    [{ "src/index.ts": `${STARTER["src/index.ts"]}\nconst = 1` }, "CODE_COMPILE_ERROR", "src/index.ts:4"],
+    [title(`import "./gone"`), "CODE_IMPORT_FORBIDDEN", "src/Title.tsx:1"],
+    [title(`import "fs"`), "CODE_IMPORT_FORBIDDEN", "src/Title.tsx:1"],
+    [title(`import "@remotion/paths"`), "EXTERNAL_DEPENDENCY_MISSING", "src/Title.tsx:1"],
+    [title(`import { Novelty } from "remotion"; Novelty()`), "EXTERNAL_REMOTION_EXPORT_MISSING", "src/Title.tsx:1"],
+    [
+      { ...title(`import "./a.css"`), "src/a.css": "\na { background: url(http://a.b/c.png) }" },
+      "CODE_IMPORT_FORBIDDEN",
+      "src/a.css:2",
+    ],
+  ]
+  for (const [files, code, place] of cases) {
+    const { diagnostics } = await compileExternalRemotionProject(newProject(files))
+    assert.deepEqual(
+      diagnostics.map(found => [found.code, `${found.file}:${found.line}`]),
+      [[code, place]],
+    )
+  }
+})
+
+test("nothing outside the readable root gets into a module, whichever way leads there", async () => {
+  const outside = { "secret.js": "console.log('SECRET')", "base.json": {}, "secret.svg": "SECRET", "kit/index.js": "" }
+  const kit = (code: string) => ({ ...title(`import "kit"`), "node_modules/kit/index.js": code })
+  const ways: Record<string, Files> = {
+    relative: title(`import "../../secret.js"`),
+    link: { ...title(`import "./near.js"`), "src/near.js": link("../../secret.js") },
+    alias: { ...title(`import "@/secret"`), "tsconfig.json": { compilerOptions: { paths: { "@/*": ["../*"] } } } },
+    baseUrl: { ...title(`import "secret"`), "tsconfig.json": { compilerOptions: { baseUrl: ".." } } },
+    extended: { "tsconfig.json": { extends: "../base.json" } },
+    linkedConfig: { "tsconfig.json": link("../base.json") },
+    pattern: title(`import("../../" + location.hash + ".js")`),
+    linkedPackage: { ...title(`import "kit"`), "node_modules/kit": link("../../kit") },
+    fromPackage: kit(`require("../../../secret.js")`),
+    linkInPackage: { ...kit(`require("./near.js")`), "node_modules/kit/near.js": link("../../../secret.js") },
+    browserField: {
+      ...kit(`require("other")`),
+      "node_modules/kit/package.json": { browser: { other: "../../../secret.js" } },
+    },
+    sheet: { ...title(`import "./a.css"`), "src/a.css": "a { background: url(../../secret.svg) }" },
+    importedSheet: {
+      ...title(`import "./a.css"`),
+      "src/a.css": `@import "b.css";`,
+      "src/b.css": link("../../secret.js"),
+    },
+    publicFile: { "public/a.svg": link("../../secret.svg") },
+    publicFolder: { public: link("../kit") },
+  }
+  for (const [way, files] of Object.entries(ways)) {
+    const folder = newProject(files)
+    writeFiles(join(folder, ".."), outside)
+    const { ok, diagnostics } = await compileExternalRemotionProject(folder)
+    assert.ok(!ok, way)
+    assert.match(diagnostics[0].message, /越出/, way)
+  }
+})
+
+test("style sheets and media come along; one that needs the project's own build is left out with a warning", async () => {
+  const folder = newProject({
+    ...title(`import "./index.css"\nimport logo from "./LOGO.SVG"\nconsole.log(logo)`),
+    "src/LOGO.SVG": square("red"),
+    "src/index.css": `@import "tailwindcss";\n@import "kit/kit.css";\n@font-face { font-family: a; src: url(a.woff2?v=1) }`,
+    "src/a.woff2": "font",
+    "node_modules/kit/kit.css": ".of-the-kit { color: red }",
+  })
+  const { code, emittedAssets, report, sha256 } = await packed(folder)
+  assert.deepEqual(emittedAssets.map(({ name }) => /^[A-Z0-9]+(\..+)/.exec(name)?.[1]).sort(), [".SVG", ".woff2"])
+  assert.match(code, /\.of-the-kit.*\.woff2\?v=1/)
+  assert.doesNotMatch(code, /__quenlomir_external_import__|@import \\"tailwindcss/)
+  assert.match(report.warnings[0].message, /tailwindcss/)
+  assert.equal((await packed(folder)).sha256, sha256)
+})
+
+test("a package of 2,000 files packs within the budget", async () => {
+  const icons = Array.from({ length: 2000 }, (_, i) => `Icon${i}`)
+  const folder = newProject({
+    ...title(`import { Icon7 } from "icons"\nconsole.log(Icon7)`),
+    ...below("node_modules/icons", {
+      "package.json": { sideEffects: false, browser: { crypto: false } },
+      "index.js": icons.map(name => `export { default as ${name} } from "./${name}.js"`).join("\n"),
+      "make.js": `import "crypto"\nimport { forwardRef } from "react"\nexport default name => forwardRef(() => name)`,
+      ...Object.fromEntries(
+        icons.map(name => [`${name}.js`, `import make from "./make.js"\nexport default make("${name}!")`]),
+      ),
+    }),
+  })
+  const { code } = await packed(folder, { budgetMs: undefined })
+  assert.deepEqual(code.match(/Icon\d+!/g), ["Icon7!"])
+})
+
+test("the project's own copy of the framework is packed only for a name that the engine lacks", async () => {
+  const own = below("node_modules/remotion", {
+    "package.json": { version: "4.0.528" },
+    "dist/esm/index.mjs": `window.remotion_imported = "OWN COPY"\nconst Novelty = 1, Internals = {}\nexport { Novelty, Internals }`,
+  })
+  assert.doesNotMatch(
+    (await packed(newProject({ ...own, "src/unused.ts": `export { Novelty } from "remotion"` }))).code,
+    /OWN COPY/,
+  )
+  const { code } = await packed(
+    newProject({ ...own, ...title(`import { Novelty } from "remotion"\nconsole.log(Novelty)`) }),
+  )
+  assert.match(code, /\.version = "OWN COPY"/)
+})
+
+test("the copy of a project inside an application packs to the same module when the original is gone", async () => {
+  const store = "node_modules/.pnpm/kit@1/node_modules/kit"
+  const repository = newFolder({
+    ".git/HEAD": "",
+    "tsconfig.json": `{ // as editors write it\n "compilerOptions": { "paths": { "@/*": ["./lib/*"], }, }, }`,
+    "lib/brand.ts": `export const brand = "Tide"`,
+    "lib/unused.ts": "",
+    [`${store}/index.js`]: "export default 1",
+    ...below("apps/video", {
+      ...STARTER,
+      "src/Root.tsx": rootOf(
+        "{brand}{kit}",
+        `import { brand } from "@/brand"\nimport kit from "kit"\nimport "../dist/made.js"`,
+      ),
+      "dist/made.js": "console.log(1)",
+      "node_modules/kit": link(`../../../${store}`),
+      "public/a.svg": square("red"),
+      "video-review.json": {},
+    }),
+  })
+  const project = join(repository, "apps/video")
+  const original = await packed(project)
+  const snapshot = join(newFolder(), "source")
+  const { projectDir } = await copyExternalRemotionSource(project, snapshot, original.inputs)
+  await assert.rejects(copyExternalRemotionSource(project, join(repository, "copy")), { code: "EXTERNAL_COPY_NESTED" })
+  writeFiles(project, { "src/circle": link("..") })
+  await assert.rejects(copyExternalRemotionSource(project, snapshot), { code: "CODE_IMPORT_FORBIDDEN" })
+  rmSync(repository, { recursive: true })
+
+  assert.equal(await snapshotProjectDirectory(snapshot), projectDir)
+  assert.deepEqual(JSON.parse(readFileSync(join(snapshot, "package.json"), "utf8")).workspaces, ["apps/video"])
+  assert.ok(!["lib/unused.ts", "apps/video/video-review.json"].some(name => existsSync(join(snapshot, name))))
+  assert.ok(Math.abs(statSync(join(projectDir, "public/a.svg")).mtimeMs - original.staticFiles[0].lastModified) < 1)
+  assert.equal((await packed(projectDir)).sourceSha256, original.sourceSha256)
+  writeFiles(snapshot, { ".quenlomir-project.json": { project: ".." } })
+  await assert.rejects(snapshotProjectDirectory(snapshot), { message: "工程快照路径越界" })
+})

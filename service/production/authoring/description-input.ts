@@ -1,0 +1,78 @@
+// What a film is written from when it begins with a sentence, and the form of the answer.
+import type { JsonSchema } from "../../../contracts/json-schema.ts"
+import type { VideoSettings } from "../../../contracts/settings.ts"
+import { buildAiSchema } from "../../../contracts/storyboard.ts"
+import { failure } from "../../base/messages/failure.ts"
+import type { DocumentMaterials } from "../../documents/document-materials.ts"
+import { SFX_KINDS } from "../../music/sfx-kinds.ts"
+import { type Genre, getGenre } from "../../workspace/settings/genres.ts"
+import type { Brief } from "../works/briefs.ts"
+
+export interface DescriptionInput {
+  description: string
+  genre: string
+  brief?: Brief
+  /** The attached document, or one chapter of it. */
+  sourceText?: string
+  documentMaterials?: DocumentMaterials | null
+  chapter?: { index: number; total: number; title: string; targetSeconds: number }
+}
+
+/** A draft that failed, and why. */
+export interface RepairRequest {
+  /** 1 or 2. */
+  attempt: number
+  errors?: unknown[]
+  previousBoard?: unknown
+  previousSceneFiles?: unknown[]
+}
+
+/** The request for a repair rides along with a work's settings, and is never stored with them. */
+export type AuthoringSettings = Partial<VideoSettings> & { descriptionRepair?: RepairRequest }
+
+const MAX_DESCRIPTION = 200
+
+export async function validateDescriptionInput({ description, sourceText, genre }: DescriptionInput): Promise<Genre> {
+  const length = typeof description === "string" ? [...description.trim()].length : 0
+  if (!length || length > MAX_DESCRIPTION) {
+    throw failure("请填写 1～200 字的视频描述", { code: "DESCRIPTION_INVALID" })
+  }
+  if (sourceText !== undefined && (typeof sourceText !== "string" || !sourceText.trim())) {
+    throw failure("附加文档没有可用正文，请检查文档后重试", { code: "DESCRIPTION_SOURCE_EMPTY" })
+  }
+  return getGenre(genre)
+}
+
+const text = () => ({ type: "string" })
+const number = () => ({ type: "number" })
+const oneOf = (values: readonly string[]) => ({ type: "string", enum: [...values] })
+const listOf = (items: JsonSchema) => ({ type: "array", items })
+
+function record(properties: Record<string, JsonSchema>, optional: string[] = []): JsonSchema {
+  const required = Object.keys(properties).filter(name => !optional.includes(name))
+  return { type: "object", properties, required, additionalProperties: false }
+}
+
+/** A model writes in the order of the fields: the film is planned before its scenes are. */
+export function descriptionOutputSchema(): JsonSchema {
+  const { $schema, ...storyboard } = buildAiSchema({ ids: ["scene.code"] })
+  const cue = record({ kind: oneOf(SFX_KINDS), at: text(), offset: number() }, ["offset"])
+  const beat = record(
+    {
+      sceneId: text(),
+      seconds: number(),
+      subject: text(),
+      camera: text(),
+      transition: text(),
+      signature: { type: "boolean" },
+      callback: text(),
+      beats: listOf(text()),
+      sfx: listOf(cue),
+    },
+    ["signature", "callback", "sfx"],
+  )
+  const request = record({ request: text(), status: oneOf(["done", "changed", "unavailable"]), how: text() })
+  const sceneFiles = listOf(record({ module: text(), code: text() }))
+  const answer = { beatSheet: listOf(beat), requestChecklist: listOf(request), storyboard, sceneFiles }
+  return { $schema, ...record(answer, ["beatSheet", "requestChecklist"]) }
+}

@@ -1,0 +1,7 @@
+import type { VideoSettings } from "../../../../contracts/settings.ts"
+import { type AgentCliParts, createAgentCliProvider } from "./agent-cli.ts"
+
+export const createClaudeCliProvider = (settings?: Partial<VideoSettings>, parts?: AgentCliParts) =>
+  createAgentCliProvider("claude", settings, parts)
+
+export default createClaudeCliProvider

@@ -1,0 +1,84 @@
+// Codex reads the schema from a file and writes its answer into one. The caller checks it.
+import { mkdir as makeFolder, rm, writeFile as writeToDisk } from "node:fs/promises"
+import { join } from "node:path"
+import type { VideoSettings } from "../../../../contracts/settings.ts"
+import { readJson as readFromDisk } from "../../../base/common.ts"
+import { aiCacheDir as sharedCacheDir } from "../../../base/disk/paths.ts"
+import { codeOf } from "../../../base/messages/failure.ts"
+import { run as runProgram } from "../../../base/processes/run-program.ts"
+import { storyboardTimeLimitMs } from "../storyboard-wait.ts"
+import { ANSWER_FILE, type LlmProvider, LOG_FILE, SCHEMA_FILE, type StoryboardRequest } from "../types.ts"
+import { localImages } from "./local-images.ts"
+
+type Settings = Pick<VideoSettings, "llm">
+type Choice = { model?: string; effort?: string }
+type Options = {
+  settings?: Settings
+  run?: typeof runProgram
+  readJson?: (file: string) => Promise<unknown>
+  writeFile?: (file: string, text: string) => Promise<void>
+  mkdir?: (folder: string, options: { recursive: true }) => Promise<unknown>
+  aiCacheDir?: () => string
+}
+
+const MODEL = /^[a-z0-9][a-z0-9.-]{0,63}$/
+const EFFORTS = ["low", "medium", "high", "xhigh", "max", "ultra"]
+
+/** What is not plainly a model or a level is not sent: Codex then takes the user's own. */
+export function codexChoice({ llm }: Settings = {}): Choice {
+  const { model, effort } = llm ?? {}
+  return {
+    ...(typeof model === "string" && MODEL.test(model) && { model }),
+    ...(effort && EFFORTS.includes(effort) && { effort }),
+  }
+}
+
+export function buildCodexCliArgs(jobDir: string, cacheDir = sharedCacheDir(), { model, effort }: Choice = {}) {
+  return [
+    ...["exec", "--ephemeral", "--skip-git-repo-check", "--sandbox", "read-only", "-C", cacheDir],
+    ...["--output-schema", join(jobDir, SCHEMA_FILE), "-o", join(jobDir, ANSWER_FILE)],
+    ...["--color", "never", "-c", 'web_search="disabled"'],
+    ...(model ? ["--model", model] : []),
+    ...(effort ? ["-c", `model_reasoning_effort="${effort}"`] : []),
+    "-",
+  ]
+}
+
+export function createCodexCliProvider(options: Options = {}): LlmProvider {
+  const { settings, run = runProgram, readJson = readFromDisk, writeFile = writeToDisk } = options
+  const { mkdir = makeFolder, aiCacheDir = sharedCacheDir } = options
+
+  async function generateStoryboard(request: StoryboardRequest) {
+    const { instruction, jobDir, targetSeconds, signal, singleAttempt } = request
+    const pictures = (await localImages(request.images)).map(({ file }) => file)
+    const cacheDir = aiCacheDir()
+    await mkdir(cacheDir, { recursive: true })
+    const args = buildCodexCliArgs(jobDir, cacheDir, codexChoice(settings))
+    // A single attempt has its schema in the prompt: the tool's strict mode refuses optional fields.
+    const shown = pictures.length ? ["--image", ...pictures] : []
+    args.splice(args.indexOf("--output-schema"), singleAttempt ? 2 : 0, ...shown)
+
+    const answerFile = join(jobDir, ANSWER_FILE)
+    const logFile = join(jobDir, LOG_FILE)
+    // A run that writes nothing must not be credited with the answer of the one before.
+    await rm(answerFile, { force: true })
+    const timeout = signal ? 0 : storyboardTimeLimitMs(targetSeconds)
+    const running = run("codex", args, { input: instruction, timeout, signal, group: true })
+    const { stderr: log } = await running.catch(async error => {
+      await writeFile(logFile, error?.stderr ?? "")
+      throw error
+    })
+    await writeFile(logFile, log)
+    return { board: await readJson(answerFile).catch(noAnswer), log }
+  }
+
+  return { name: "codex-cli", generateStoryboard }
+}
+
+export default createCodexCliProvider
+
+/** A missing file would otherwise be taken for a missing tool. */
+function noAnswer(cause: unknown): never {
+  if (!(cause instanceof SyntaxError) && codeOf(cause) !== "ENOENT") throw cause
+  throw new SyntaxError("codex-cli 没有返回完整的 JSON，请重试")
+}

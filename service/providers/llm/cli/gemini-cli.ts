@@ -1,0 +1,7 @@
+import type { VideoSettings } from "../../../../contracts/settings.ts"
+import { type AgentCliParts, createAgentCliProvider } from "./agent-cli.ts"
+
+export const createGeminiCliProvider = (settings?: Partial<VideoSettings>, parts?: AgentCliParts) =>
+  createAgentCliProvider("gemini", settings, parts)
+
+export default createGeminiCliProvider

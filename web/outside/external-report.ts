@@ -1,0 +1,67 @@
+// What the inspection of a Remotion project found, as its dialog shows it.
+import { formatDuration, formatNumber, t } from "../text/i18n.ts"
+
+export type Composition = { id: string; durationInFrames: number; fps: number; width: number; height: number }
+type Notice = { file?: string; code?: string; message?: string; hint?: string }
+
+type Findings = { entries?: unknown; diagnostics?: unknown; warnings?: unknown }
+
+export type InspectionAnswer = Findings & {
+  canceled?: boolean
+  pickerUnavailable?: boolean
+  dir?: string
+  compositions?: unknown
+  entry?: string | { file?: string } | null
+  inspection?: Findings & { root?: string; entry?: { file?: string } | null; versions?: unknown }
+}
+
+export interface InspectionModel {
+  dir: string
+  compositions: Composition[]
+  entries: { file: string }[]
+  /** Empty while none is settled. */
+  entry: string
+  notices: Notice[]
+  versions: { package: string; requested: string; host?: string | null }[]
+}
+
+const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
+
+export function externalInspectionModel(answer: InspectionAnswer = {}): InspectionModel {
+  const inspection = answer.inspection ?? {}
+  const found = [answer.diagnostics, answer.warnings, inspection.diagnostics, inspection.warnings].flatMap(listOf)
+  return {
+    dir: answer.dir || inspection.root || "",
+    compositions: listOf(answer.compositions).filter(item => typeof item?.id === "string"),
+    entries: listOf(answer.entries ?? inspection.entries).filter(item => typeof item?.file === "string"),
+    entry: (typeof answer.entry === "string" ? answer.entry : answer.entry?.file) || inspection.entry?.file || "",
+    notices: [...new Map(found.map(notice => [JSON.stringify(notice), notice])).values()],
+    versions: listOf(inspection.versions),
+  }
+}
+
+export function externalCompositionLabel({ id, durationInFrames, fps, width, height }: Composition): string {
+  const duration = formatDuration(durationInFrames / fps)
+  return t("app.externalPicture", { name: id, duration, width: formatNumber(width), height: formatNumber(height) })
+}
+
+export const needsEntry = ({ entry, entries }: InspectionModel) => !entry && entries.length > 1
+
+export function summaryText(model: InspectionModel): string {
+  const count = model.compositions.length
+  if (needsEntry(model)) return t("app.externalChooseEntry", { count })
+  return count ? t("app.externalReady", { count }) : t("app.externalNoPictures", { count })
+}
+
+export function noticesText({ notices: { length: count } }: InspectionModel): string {
+  return count ? t("app.externalNotices", { count }) : t("app.externalNoNotices", { count })
+}
+
+export function detailLines({ versions, notices }: InspectionModel): string[] {
+  return [
+    ...versions.map(({ package: name, requested: source, host }) =>
+      t("app.externalVersion", { name, source, local: host || t("app.externalUnavailable") }),
+    ),
+    ...notices.map(({ file, code, message, hint }) => [file, code, message, hint].filter(Boolean).join(" · ")),
+  ]
+}
