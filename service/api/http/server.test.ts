@@ -9,12 +9,15 @@ import { setTimeout as delay } from "node:timers/promises"
 import { routes } from "../../../contracts/routes.ts"
 import { appDir, dataDir, inboxDir, jobsDir, settingsFile } from "../../base/disk/paths.ts"
 import { jobEvents } from "../../opening/job-events.ts"
+import { standInTools } from "../../providers/llm/authors.fixture.ts"
 import { listJobs, patchJob } from "../../workspace/jobs/job-store.ts"
 import { routeHandlers } from "../routes/route-handlers.ts"
 import { cancelAll, DOCUMENT, form, openServer, scratchWorkspace, uploads, writeWork } from "./server.fixture.ts"
 import { routeList, startServer } from "./server.ts"
 
 const root = scratchWorkspace()
+// Works are queued here: none of them may reach an agent tool of the developer's.
+standInTools(root).reply({ hangs: true })
 let server: Awaited<ReturnType<typeof openServer>>
 
 before(async () => {

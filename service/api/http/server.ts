@@ -21,7 +21,7 @@ import {
 import { cleanupWorkbenchEndpoint, writeWorkbenchEndpoint } from "../../base/workbench-endpoint.ts"
 import { recoverInterruptedTasks } from "../../tasks/interrupted-tasks.ts"
 import { routeHandlers } from "../routes/route-handlers.ts"
-import type { RouteHandler, RouteHandlers, StreamResult } from "../routes/route-input.ts"
+import { type RouteHandler, type RouteHandlers, type StreamResult, withInputStatus } from "../routes/route-input.ts"
 import { streamEvents } from "./event-stream.ts"
 import { watchInbox } from "./inbox.ts"
 import { guardAnswer, isOwnPage } from "./local-origin.ts"
@@ -68,17 +68,10 @@ async function restOf(request: IncomingMessage): Promise<void> {
 
 /** What the framework says of a request that it could not read, in words for the one who sent it. */
 function readable(error: any): unknown {
-  if (isRefusedInput(error)) return Object.assign(error, { status: 400 })
-  if (!String(error?.code).startsWith("FST_") && !error?.expose) return error
+  if (!String(error?.code).startsWith("FST_") && !error?.expose) return withInputStatus(error)
   const isTooLarge = error.statusCode === 413
   const message = isTooLarge ? "请求内容不能超过 20 MB" : invalidRequestMessage
   return { status: error.statusCode ?? 400, code: isTooLarge ? "REQUEST_TOO_LARGE" : "INVALID_REQUEST", message }
-}
-
-/** It names the field and no status. The errors of the file system have a path too, and a number. */
-function isRefusedInput(error: any): boolean {
-  const { code, path, errno, status } = error ?? {}
-  return typeof code === "string" && typeof path === "string" && errno === undefined && status === undefined
 }
 
 /** `streams`: the answers that never end by themselves. */

@@ -1,9 +1,10 @@
 // The pages and what they load by plain paths, each from its own folder and nothing beside it.
 import { readFile, realpath } from "node:fs/promises"
-import { join, relative } from "node:path"
+import { basename, dirname, join, relative } from "node:path"
 import type { FastifyReply, FastifyRequest } from "fastify"
 import { BROWSER_SHARED_FILES } from "../../../contracts/app-constants.ts"
 import languages from "../../../web/locales/index.json"
+import { assetFile } from "../../assets/library/asset-library.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { isPathInside, workspacePath } from "../../base/disk/mcp-paths.ts"
@@ -82,6 +83,11 @@ function sendWorkFile(request: FastifyRequest, reply: FastifyReply) {
   return WORK_FILES.has(file) ? sendFrom(jobPath(safeId(id)), file, reply) : notFound(reply)
 }
 
+async function sendAsset(request: FastifyRequest, reply: FastifyReply) {
+  const file = await assetFile(paramsOf(request).id)
+  return sendFrom(dirname(file), basename(file), reply)
+}
+
 const isSharedModule = (path: string) => (BROWSER_SHARED_FILES as readonly string[]).includes(path)
 const ofWorkspace =
   (handler: FileHandler): FileHandler =>
@@ -102,6 +108,7 @@ export const fileRoutes: Readonly<Record<string, FileHandler>> = {
   "/shared/browser/*": fromFolder(() => join(appDir(), "dist", "shared", "browser"), isSharedModule),
   "/music/library/*": fromFolder(() => join(appDir(), "public", "music", "library")),
   "/samples/covers/*": fromFolder(() => join(appDir(), "templates", "samples", "covers")),
+  "/asset-files/:id": ofWorkspace(sendAsset),
   "/music/*": inPublic("music"),
   "/voices/*": inPublic("voices"),
   "/assets/*": inPublic("assets"),
