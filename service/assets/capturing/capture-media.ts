@@ -1,0 +1,46 @@
+// What was captured is checked, and becomes a PNG picture or an H.264 clip.
+import { lstat } from "node:fs/promises"
+import { probe } from "../../base/common.ts"
+import { ASSET_LIMITS } from "../asset-rules.ts"
+import { captureError } from "./capture-error.ts"
+import type { CaptureOptions } from "./capture-options.ts"
+
+const FIT_INSIDE_HD =
+  "scale=w='min(1920,iw)':h='min(1080,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2,setsar=1"
+const PROTECTED = /encrypt|drm/i
+
+const unfit = (message: string) => captureError("INVALID_INPUT", message)
+
+export async function checkInput(file: string, { image, seconds }: CaptureOptions): Promise<void> {
+  if (!file) throw unfit("请选择本地文件")
+  const found = await lstat(file)
+  if (!found.isFile() || !found.size || found.size > (image ? ASSET_LIMITS.bytes : ASSET_LIMITS.videoBytes))
+    throw unfit("输入必须是大小在素材限制内的普通本地文件")
+  const { streams, format } = await probe(file)
+  const picture = streams.find(({ codec_type }) => codec_type === "video")
+  if (!picture) throw unfit("输入没有可用的画面")
+  const pixels = Number(picture.width) * Number(picture.height)
+  const isStill = streams.length === 1 && ["png", "mjpeg", "webp"].includes(String(picture.codec_name))
+  if (image && !(isStill && pixels > 0 && pixels <= ASSET_LIMITS.pixels))
+    throw unfit("截图导入仅接受像素限制内的 PNG、JPEG 或 WebP")
+  const mentions = (part: unknown) => PROTECTED.test(JSON.stringify(part ?? ""))
+  if (streams.some(stream => stream.is_encrypted || mentions(stream.side_data_list)) || mentions(format.tags))
+    throw unfit("不支持受 DRM 或加密保护的视频")
+  const duration = Number(format.duration)
+  if (!image && !(duration > 0 && duration <= (seconds ? seconds + 2 : ASSET_LIMITS.videoSeconds)))
+    throw unfit("视频时长必须大于 0 且不超过 60 秒")
+}
+
+export function normalisingArgs(input: string, output: string, { image, seconds, audio }: CaptureOptions): string[] {
+  const reading = ["-n", "-v", "error", "-xerror", "-i", input, "-map", "0:v:0"]
+  if (image) return [...reading, "-frames:v", "1", "-c:v", "png", output]
+  // Devices record a frame only when the picture changes: the last one is held for as long as was recorded.
+  const filter = seconds ? `tpad=stop_mode=clone:stop_duration=${seconds},${FIT_INSIDE_HD}` : FIT_INSIDE_HD
+  return [
+    ...reading,
+    ...(seconds ? ["-t", String(seconds)] : []),
+    ...["-vf", filter, "-r", "30", "-c:v", "libx264", "-pix_fmt", "yuv420p"],
+    ...(audio === "mute" ? ["-an"] : ["-map", "0:a?", "-c:a", "aac"]),
+    ...["-movflags", "+faststart", output],
+  ]
+}
