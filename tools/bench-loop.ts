@@ -80,8 +80,9 @@ function writeWork(): Promise<string> {
   })
 }
 
-/** As an agent that reads the check of one change before it makes the next. */
-const checked = ({ agent, jobId }: Bench) => workWhen(agent, jobId, job => job.verification?.status === "passed")
+/** As an agent that reads the check of one change before it makes the next. The first check runs every scene. */
+const checked = ({ agent, jobId }: Bench) =>
+  workWhen(agent, jobId, job => job.verification?.status === "passed", SCENES * PATIENCE_MS)
 
 async function timeOpening({ page, jobId }: Bench, origin: string): Promise<number> {
   await page.goto(origin)

@@ -13,6 +13,10 @@ const PROGRAMS = [
   "service/agents/mcp-server.ts",
   "service/production/task-worker.ts",
   "service/tasks/job-verification-worker.ts",
+  "desktop/main.ts",
+  "desktop/processes/utility-entry.ts",
+  "desktop/processes/worker-runtime.ts",
+  "desktop/shell/system/parent-port.ts",
 ]
 
 /** Rules that the pages load as plain modules, served at /shared/browser/. */
@@ -34,6 +38,15 @@ await Promise.all([
   buildTarget("programs", nodeOptions(PROGRAMS.filter(there), "dist")),
   buildLivePlayer(),
   buildPages(),
+  buildTarget("page-script", {
+    absWorkingDir: ROOT,
+    entryPoints: ["desktop/pages/page-script.ts"],
+    outdir: "dist/desktop",
+    bundle: true,
+    format: "iife",
+    target: "es2022",
+    logLevel: "warning",
+  }),
   buildTarget("page-rules", {
     absWorkingDir: ROOT,
     entryPoints: PAGE_RULES.map(name => `contracts/${name}.ts`).filter(there),

@@ -45,6 +45,17 @@ const PROGRAMS = [
     dnf: "flite",
     pacman: "flite",
   },
+  // The dialogs and the links of the desktop application.
+  ...[
+    ["zenity", "zenity"],
+    ["xdg-utils", "xdg-mime"],
+  ].map(([name, program]) => ({
+    name,
+    there: () => !isLinuxDesktop() || onPath(program),
+    apt: name,
+    dnf: name,
+    pacman: name,
+  })),
   {
     name: "Chinese fonts",
     there: () => hasFont("zh"),
@@ -129,6 +140,10 @@ function executable(path) {
   } catch {
     return false
   }
+}
+
+function isLinuxDesktop() {
+  return process.platform === "linux" && Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 }
 
 function hasBrowser() {

@@ -1,6 +1,7 @@
 // The start of the workbench page.
 import type { JobEvent } from "../contracts/job-event-types.ts"
 import type { Fields } from "../contracts/values.ts"
+import { installAssets, refreshAssets } from "./assets/assets-host.ts"
 import { desktopBridge } from "./common/desktop-bridge.ts"
 import { byId } from "./common/elements.ts"
 import { subscribeJobEvents, visiblePolling } from "./common/job-events.ts"
@@ -32,6 +33,7 @@ installFirstSteps()
 installWorkPage()
 installHtmlPreview()
 installExternalProjects()
+installAssets()
 start().catch(error => {
   stopEvents()
   early = []
@@ -66,6 +68,8 @@ async function start(): Promise<void> {
   Object.assign(page, { voices, music, templates })
   showState(state)
   await Promise.all([readDescribeConfig(), readMusicLibrary()])
+  // Not waited for: a large library must not keep the first picture away.
+  if (address.get("view") !== "assets") refreshAssets()
   await followAddress(address)
   showHomeUnlessElsewhere()
 

@@ -6,6 +6,8 @@ import type { TimelineIndex } from "../contracts/timeline-index.ts"
 import type { Fields } from "../contracts/values.ts"
 import type { AgentRunPanel } from "./agents/agent-run.ts"
 import type { AgentRun } from "./agents/agent-run-text.ts"
+import type { AssetLibrary } from "./assets/asset-library.ts"
+import type { AssetPicker } from "./assets/asset-picker.ts"
 import type { EditableStoryboard, WorkParamSpecs } from "./editor/scene-params.ts"
 import type { SelectionEditor } from "./editor/selection-editor.ts"
 import type { LivePlayerHandle } from "./live/live.ts"
@@ -45,7 +47,8 @@ interface Panels {
   newVideo?: { update(state: WorkbenchState): void }
   library?: { hide(): void; openSample(no: string, language?: string): Promise<unknown> }
   onboarding?: { mark(step: string): void }
-  assetPicker?: { open(options: { jobId: string; insertText(text: string): void }): void }
+  assetLibrary?: AssetLibrary
+  assetPicker?: AssetPicker
   agentPanel?: AgentRunPanel
   htmlPreview?: HtmlPreview
   settingsForm?: {

@@ -4,10 +4,10 @@ import { discoverMcpHosts, MCP_DISCOVERY_FILE } from "../../service/agents/mcp/m
 import { dataDir } from "../../service/base/disk/paths.ts"
 import { locateApp } from "../../service/base/locate-app.ts"
 import { failure } from "../../service/base/messages/failure.ts"
+import { handToSystem } from "../../service/base/processes/hand-to-system.ts"
 import { readWorkbenchEndpoint } from "../../service/base/workbench-endpoint.ts"
 import { linkQuery } from "../../service/opening/play-link.ts"
 import type { OpenReceipt } from "../../service/workspace/jobs/open-receipts.ts"
-import { handToSystem } from "./hand-to-system.ts"
 import { isSettled, type OpenRequest, type Outcome, PATIENCE_MS, provenBy, readUntil } from "./outcome.ts"
 
 const ANSWER_MS = 1500

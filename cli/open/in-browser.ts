@@ -1,4 +1,6 @@
 // Shows a work in the browser workbench: in a page that is open already, else in a new one.
+
+import { handToSystem } from "../../service/base/processes/hand-to-system.ts"
 import { writeJobFocus } from "../../service/notes/focus.ts"
 import { linkQuery } from "../../service/opening/play-link.ts"
 import { jobPath } from "../../service/workspace/jobs/job-store.ts"
@@ -8,7 +10,6 @@ import {
   readPresentationRecords,
 } from "../../service/workspace/jobs/presentation.ts"
 import { runningWorkbench, startBackgroundWorkbench } from "./browser-workbench.ts"
-import { handToSystem } from "./hand-to-system.ts"
 import { isSettled, type OpenRequest, type Outcome, PATIENCE_MS, provenBy, readUntil } from "./outcome.ts"
 
 /** A page that is open answers within this time; a hidden one doesn't, and then a new one is what the user needs. */

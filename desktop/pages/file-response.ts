@@ -2,7 +2,7 @@
 import { createReadStream } from "node:fs"
 import { stat } from "node:fs/promises"
 import { extname } from "node:path"
-import type { Readable } from "node:stream"
+import type { PageResponse } from "../shell/types.ts"
 
 export const desktopCsp =
   "default-src 'none'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; " +
@@ -35,10 +35,9 @@ const TYPES: Record<string, string> = {
   ".md": "text/plain; charset=utf-8",
 }
 
-export type PageRequest = { method?: string; headers?: Headers | Record<string, string> }
-export type PageResponse = { status: number; headers: Record<string, string>; body: Readable | null }
+type FileRequest = { method?: string; headers?: Headers | Record<string, string> }
 
-export async function localFileResponse(file: string, request: PageRequest = {}): Promise<PageResponse> {
+export async function localFileResponse(file: string, request: FileRequest = {}): Promise<PageResponse> {
   const { size } = await stat(file)
   const { method = "GET" } = request
   const headers: Record<string, string> = {

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { BROWSER_SHARED_FILES } from "../../contracts/app-constants.ts"
 import { HELP_FILES } from "../../contracts/help.ts"
 import { assetFile, libraryRoot } from "../../service/assets/library/asset-library.ts"
+import { isFile } from "../../service/base/disk/is-file.ts"
 import { isPathInside } from "../../service/base/disk/mcp-paths.ts"
 import { failure } from "../../service/base/messages/failure.ts"
 import served from "./workbench-files.json" with { type: "json" }
@@ -12,7 +13,8 @@ export { desktopCsp, localFileResponse } from "./file-response.ts"
 export const desktopOrigin = "quenlomir://app"
 export const WORKBENCH_FILES: readonly string[] = Object.freeze(served)
 
-type Roots = { app: string; workspace: string }
+/** `built`: where a source tree keeps what is built for the pages; an installation has it in `app`. */
+export type Roots = { app: string; workspace: string; built?: string }
 /** The file is the rest of the path below this folder, and no link may lead out of it. */
 type Place = { folder: string; rest: string }
 
@@ -33,12 +35,19 @@ export async function localContentPath(url: string, roots: Roots): Promise<strin
   if (path.split("/").some(segment => /^\.{0,2}$|[\\:\0]/.test(segment))) throw refused()
   const asset = /^asset-files\/([\w-]{1,100})$/.exec(path)?.[1]
   if (asset) return libraryFile(asset, roots.workspace)
+  if (WORKBENCH_FILES.includes(path)) return pageFile(path, roots)
   const place = placeOf(path, roots)
   if (!place) throw refused()
   return confined(place.folder, join(place.folder, place.rest))
 }
 
-function placeOf(path: string, { app, workspace }: Roots): Place | undefined {
+/** Built scripts stand apart from the files that are served as they were written. */
+export async function pageFile(name: string, { app, built = app }: Roots): Promise<string> {
+  const folder = join((await isFile(join(built, "web", name))) ? built : app, "web")
+  return confined(folder, join(folder, name))
+}
+
+function placeOf(path: string, { app, workspace, built = app }: Roots): Place | undefined {
   const [, id, file] = WORK_FILE.exec(path) ?? []
   if (id) return { folder: join(workspace, "jobs"), rest: `${id}/${file}` }
   const rules: [prefix: string, folder: string, isServed?: (rest: string) => boolean][] = [
@@ -49,10 +58,9 @@ function placeOf(path: string, { app, workspace }: Roots): Place | undefined {
     ["music/", join(workspace, "public/music")],
     ["voices/", join(workspace, "public/voices")],
     ["help/", join(app, "help"), oneOf(HELP_FILES)],
-    ["shared/browser/", join(app, "shared/browser"), oneOf(BROWSER_SHARED_FILES)],
+    ["shared/browser/", join(built, "shared/browser"), oneOf(BROWSER_SHARED_FILES)],
     ["locales/", join(app, "web/locales"), name => DICTIONARY.test(name)],
     ["fonts/", join(app, "public/fonts"), oneOf(["noto-sans-latin.woff2"])],
-    ["", join(app, "web"), oneOf(WORKBENCH_FILES)],
   ]
   for (const [prefix, folder, isServed = () => true] of rules) {
     const rest = path.slice(prefix.length)
@@ -81,7 +89,7 @@ function plainAddress(url: string): URL | undefined {
   return address?.username || address?.password ? undefined : address
 }
 
-function pageAddress(url: string): URL | undefined {
+export function pageAddress(url: string): URL | undefined {
   const address = plainAddress(url)
   return address?.protocol === "quenlomir:" && address.host === "app" ? address : undefined
 }

@@ -19,13 +19,18 @@ const WINDOWS_PROGRAMS = ["PROGRAMFILES", "PROGRAMFILES(X86)", "LOCALAPPDATA"].f
 const OTHER_PROGRAMS: Partial<Record<NodeJS.Platform, string[]>> = { darwin: MAC_PROGRAMS, win32: WINDOWS_PROGRAMS }
 
 /** The headless shell draws fastest, so it comes first wherever it lies. */
-export function findBrowser(): string | null {
+export const findBrowser = (): string | null => firstInstalled(SHELLS, BROWSERS)
+
+/** One that can show windows. */
+export const findFullBrowser = (): string | null => firstInstalled(BROWSERS)
+
+function firstInstalled(...kinds: string[][]): string | null {
   const suffix = process.platform === "win32" ? ".exe" : ""
   const path = (process.env.PATH ?? "").split(delimiter).filter(Boolean)
   const folders = process.platform === "linux" ? [...path, ...LINUX_FOLDERS] : path
   const below = (names: string[]) => folders.flatMap(folder => names.map(name => join(folder, name + suffix)))
   const elsewhere = OTHER_PROGRAMS[process.platform] ?? []
-  return [...below(SHELLS), ...below(BROWSERS), ...elsewhere].find(isProgram) ?? null
+  return [...kinds.flatMap(below), ...elsewhere].find(isProgram) ?? null
 }
 
 /** The browser that a caller names, else the installed one. */

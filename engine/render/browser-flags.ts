@@ -67,7 +67,7 @@ function glFlags(gl: string | null | undefined): string[] {
 }
 
 /** Containers often have 64 MB, with which large pages crash. */
-function hasSharedMemory(): boolean {
+export function hasSharedMemory(): boolean {
   if (process.platform !== "linux") return true
   try {
     const { bavail, bsize } = statfsSync("/dev/shm")

@@ -1,6 +1,7 @@
 import type { SceneCodeFailureCode, SceneCodeTheme } from "../../contracts/scene-code.ts"
 import { useVideoConfig } from "../../engine/timeline/index.ts"
 import { FONT_STACK } from "../fonts.ts"
+import { useRuntimeText } from "../runtime-text.ts"
 
 const titles: Record<SceneCodeFailureCode, string> = {
   CODE_SCENE_LOAD_ERROR: "画面代码未能载入",
@@ -15,6 +16,8 @@ export type SceneFailure = { code: SceneCodeFailureCode; message: string }
 /** Stands in for a scene that cannot be drawn and says why, so that nobody takes the empty place for the scene. */
 export function SceneCard({ code, message, theme }: SceneFailure & { theme: SceneCodeTheme }) {
   const { width, height } = useVideoConfig()
+  const text = useRuntimeText()
+  const known = code in titles ? code : "CODE_SCENE_RENDER_ERROR"
   const unit = Math.min(width, height) / 1080
   return (
     <div
@@ -41,7 +44,7 @@ export function SceneCard({ code, message, theme }: SceneFailure & { theme: Scen
           overflowWrap: "anywhere",
         }}
       >
-        <div style={{ fontSize: 44 * unit, fontWeight: 700 }}>{titles[code] ?? titles.CODE_SCENE_RENDER_ERROR}</div>
+        <div style={{ fontSize: 44 * unit, fontWeight: 700 }}>{text(known, titles[known])}</div>
         <div style={{ marginTop: 20 * unit, fontSize: 28 * unit, color: theme.muted }}>{shortened(message)}</div>
         <div style={{ marginTop: 28 * unit, fontSize: 22 * unit, letterSpacing: "0.04em", color: theme.muted }}>
           {code}

@@ -1,8 +1,8 @@
 // The sound of a work as the player needs it.
-import { createHash } from "node:crypto"
-import { createReadStream } from "node:fs"
-import { realpath } from "node:fs/promises"
+import { realpath, stat } from "node:fs/promises"
 import { join } from "node:path"
+import { sha256OfFile } from "../base/disk/digest.ts"
+import { isSameStamp, stampText } from "../base/disk/file-stamp.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { isPathInside } from "../base/disk/mcp-paths.ts"
 
@@ -21,6 +21,24 @@ export async function musicOnlyTrack(project: Sounding, jobId: string, publicRoo
   return (await isFile(join(publicRoot, music))) ? music : null
 }
 
+const KEPT_DIGESTS = 512
+/** Within this time a file system may give two writes the same stamp. */
+const STAMP_GRAIN_MS = 20
+const digests = new Map<string, string>()
+
+/** A page asks for its session several times after each compile, and a film's mixes are 23 MB a minute. */
+async function digestOf(file: string): Promise<string> {
+  const stamp = await stat(file)
+  const key = `${file}:${stampText(stamp)}`
+  const known = digests.get(key)
+  if (known) return known
+  const isSettled = Date.now() - stamp.ctimeMs > STAMP_GRAIN_MS
+  const digest = await sha256OfFile(file)
+  if (isSettled && isSameStamp(stamp, await stat(file))) digests.set(key, digest)
+  if (digests.size > KEPT_DIGESTS) digests.delete(digests.keys().next().value!)
+  return digest
+}
+
 /**
  * A mix is overwritten at its fixed path, so its address has to tell its content. What can't be read keeps its plain
  * address, and the player reports it.
@@ -35,9 +53,7 @@ export function audioFingerprints(publicRoot: string, allows: (path: string) => 
     if (!isPlain || !allows(src) || !isPathInside(publicRoot, file)) return src
     const real = await realpath(file)
     if (!isPathInside(await realpath(publicRoot), real) || !(await isFile(real))) return src
-    const hash = createHash("sha256")
-    for await (const piece of createReadStream(real, { highWaterMark: 1 << 20 })) hash.update(piece)
-    return `${src}?zr_audio=${hash.digest("hex")}`
+    return `${src}?zr_audio=${await digestOf(real)}`
   }
 
   return (src: string): Promise<string> => {

@@ -1,7 +1,10 @@
 // What was made by one version of a media tool is not taken for the work of another.
-import { stat } from "node:fs/promises"
-import { delimiter, isAbsolute, join } from "node:path"
+import { mkdir, readFile, stat } from "node:fs/promises"
+import { delimiter, dirname, isAbsolute, join } from "node:path"
 import { mediaCommand, run } from "../base/common.ts"
+import { sha256 } from "../base/disk/digest.ts"
+import { dataDir } from "../base/disk/paths.ts"
+import { replaceFile } from "../base/disk/replace-file.ts"
 
 const queries = new Map<string, Promise<string>>()
 
@@ -13,10 +16,24 @@ async function versionOf(name: string): Promise<string> {
   const revision = await revisionOf(mediaCommand(name))
   const known = queries.get(revision)
   if (known) return known
-  const query = run(name, ["-version"]).then(({ stdout }) => stdout.trim())
+  const query = revision === mediaCommand(name) ? ask(name) : askOnce(name, revision)
   queries.set(revision, query)
   query.catch(() => queries.delete(revision))
   return query
+}
+
+const ask = async (name: string) => (await run(name, ["-version"])).stdout.trim()
+
+/** Every compile is a process of its own, and starting the tools takes it longer than fetching its sound from the cache. */
+async function askOnce(name: string, revision: string): Promise<string> {
+  const file = join(dataDir(), "tool-versions", `${sha256(revision)}.txt`)
+  const kept = await readFile(file, "utf8").catch(() => "")
+  if (kept) return kept
+  const version = await ask(name)
+  await mkdir(dirname(file), { recursive: true })
+    .then(() => replaceFile(file, version))
+    .catch(() => {}) // the next process asks again
+  return version
 }
 
 async function revisionOf(executable: string): Promise<string> {

@@ -3,13 +3,14 @@ import { execFileSync } from "node:child_process"
 import { readdirSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { setTimeout as pause } from "node:timers/promises"
 import { readUntil } from "../../cli/open/outcome.ts"
 import { openWorkbench } from "../../tools/test-page.ts"
 import { connectAgent, stdioTransport } from "../agents/mcp/agent.fixture.ts"
 import { scratchWorkspace } from "../api/http/server.fixture.ts"
 import { copyWorkbenchExternal } from "../api/routes/outside-routes.ts"
 import { jobsDir } from "../base/disk/paths.ts"
-import { exclusive } from "../base/processes/processing-lock.ts"
+import { exclusive, processingOwnerAlive } from "../base/processes/processing-lock.ts"
 import {
   below,
   contentsOf,
@@ -27,6 +28,7 @@ import { importExternalRemotion } from "./remotion-service.ts"
 scratchWorkspace()
 const PATIENCE_MS = 90_000
 
+const untilFree = () => readUntil(processingOwnerAlive, isHeld => !isHeld, PATIENCE_MS)
 const ffmpeg = (...args: string[]) => execFileSync("ffmpeg", ["-v", "error", ...args, "-"])
 
 /** Four columns: a picture from props, an imported one, one from a style sheet, and nothing. */
@@ -149,8 +151,17 @@ test("an agent exports a project with its own pictures, sound and length; a copy
     new Int8Array(sound.subarray(from * 8000, to * 8000)).some(value => value > 4)
   assert.deepEqual([isHeard(0, 0.4), isHeard(0.6, 1)], [false, true])
 
+  // The workbench is rebuilding after the agent's save when its call arrives.
+  await untilFree()
+  let again: Promise<any> | undefined
+  await exclusive(async () => {
+    again = agent.call("make_video", { jobId, waitMs: PATIENCE_MS / 2 })
+    await pause(1500)
+  })
+  assert.notEqual((await again).status, "error")
+
+  await untilFree()
   rmSync(repository, { recursive: true })
-  await readUntil(() => exclusive(() => true).catch(() => false), Boolean, PATIENCE_MS)
   const copy: any = (await copyWorkbenchExternal(jobId)).body
   assert.deepEqual([copy.status, copy.externalSource.mode], ["compiled", "copied"])
 })

@@ -79,7 +79,10 @@ test("a broken save keeps the picture and others' changes, says where, and is no
   const { status, compilationToken, title, refreshWarning } = await getJob("broken")
   assert.deepEqual([status, compilationToken, title], ["compiled", "first", "Renamed meanwhile"])
   assert.equal(refreshWarning?.message, "No\nFilm.tsx: 3: Expected >")
-  assert.deepEqual([await shown(), existsSync(join(jobPath("broken"), "timeline.json")), built], ["first", false, ["broken"]])
+  assert.deepEqual(
+    [await shown(), existsSync(join(jobPath("broken"), "timeline.json")), built],
+    ["first", false, ["broken"]],
+  )
 
   // Undo and redo.
   await save("first")
@@ -129,6 +132,9 @@ test("a work whose folder is no longer granted plays from its copy", async t => 
   assert.deepEqual([externalSource?.mode, externalSource?.dir, externalSource?.originDir], ["copied", copy, lost.dir])
   assert.equal(importWarningCode, "EXTERNAL_BOOKMARK_UNAVAILABLE")
   const copied = { kind: "remotion", mode: "copied", projectDir: copy, sourceDir: copy }
-  assert.deepEqual(await readJson(join(jobPath("lost"), "project.json")), { external: copied, scenes: [{ external: copied }] })
+  assert.deepEqual(await readJson(join(jobPath("lost"), "project.json")), {
+    external: copied,
+    scenes: [{ external: copied }],
+  })
   assert.equal((await getJob("kept")).externalSource?.dir, kept.dir)
 })

@@ -25,7 +25,10 @@ test("a video is followed however a render replaces it", async t => {
     first: () => watch.ready,
     "in place": text => writeFile(path, text),
     "by rename": text => writeFile(`${path}.part`, text).then(() => rename(`${path}.part`, path)),
-    "after a deletion": text => rm(path).then(() => pause(500)).then(() => writeFile(path, text)),
+    "after a deletion": text =>
+      rm(path)
+        .then(() => pause(500))
+        .then(() => writeFile(path, text)),
     async "into a new folder"(text) {
       await rm(folder, { recursive: true })
       await pause(500)

@@ -23,18 +23,31 @@ const mediaOf = async (id: string) => join(publicDir(), (await projectOf(id)).cl
 test("a video that the page plays is linked, any other gets a proxy; both keep their own size", async () => {
   const kinds = [
     { name: "片子 1.MP4", video: {}, size: [96, 54], frame: [1920, 1080], linked: true },
-    { name: "odd.webm", video: { size: "55x55", sound: false, args: [] }, size: [55, 55], frame: [1080, 1080], linked: true },
+    {
+      name: "odd.webm",
+      video: { size: "55x55", sound: false, args: [] },
+      size: [55, 55],
+      frame: [1080, 1080],
+      linked: true,
+    },
     { name: "odd.mov", video: { size: "53x95", args: ["-c:v", "png"] }, size: [53, 95], frame: [1080, 1920] },
     { name: "pcm.mov", video: { args: [...H264, "-c:a", "pcm_s16le"] }, size: [96, 54], frame: [1920, 1080] },
   ]
   for (const { name, video, size, frame, linked = false } of kinds) {
     const job = await createVideoFileJob(await writeVideo(at(name), video), { settings: { musicFile: "", fps: 24 } })
     const { width, height, fps, timelineAudioSrc } = await projectOf(job.id)
-    assert.deepEqual([job.status, job.title, width, height, fps, timelineAudioSrc], ["compiled", name, ...size, 24, undefined])
+    assert.deepEqual(
+      [job.status, job.title, width, height, fps, timelineAudioSrc],
+      ["compiled", name, ...size, 24, undefined],
+    )
     assert.deepEqual([job.settings.width, job.settings.height, job.settings.musicFile], [...frame, "library:none"])
     const media = await mediaOf(job.id)
     assert.equal((await lstat(media)).isSymbolicLink(), linked, name)
-    if (!linked) assert.deepEqual((await probe(media)).streams.map(stream => stream.codec_name), ["h264", "aac"])
+    if (!linked)
+      assert.deepEqual(
+        (await probe(media)).streams.map(stream => stream.codec_name),
+        ["h264", "aac"],
+      )
   }
   assert.deepEqual(await readdir(uploadsDir()), [])
 })
@@ -46,7 +59,10 @@ test("a turned picture is measured as it is shown, cover art is no picture, and 
   const sizes = []
   for (const turn of turns) {
     const streams = [cover, { codec_type: "video", width: 96, height: 54, avg_frame_rate: "0/0", ...turn }]
-    const { width, height, fps } = await inspectVideoFile(file, undefined, async () => ({ streams, format: { duration: "1" } }))
+    const { width, height, fps } = await inspectVideoFile(file, undefined, async () => ({
+      streams,
+      format: { duration: "1" },
+    }))
     sizes.push(`${width}x${height}@${fps}`)
   }
   assert.deepEqual(sizes, ["54x96@30", "54x96@30", "96x54@30"])
@@ -62,8 +78,13 @@ test("what is no whole video is refused and leaves no work", async () => {
     await assert.rejects(createVideoFileJob(at(name)), { code: "VIDEO_FILE_INVALID", status: 400, message })
   }
   const growing = (file: string) => probe(file).finally(() => appendFile(file, "more"))
-  await assert.rejects(createVideoFileJob(await writeVideo(at("growing.mp4")), { probe: growing }), { code: "VIDEO_FILE_WRITING" })
-  const lying = async () => ({ streams: [{ codec_type: "video", codec_name: "hevc", width: 8, height: 8 }], format: { duration: "1" } })
+  await assert.rejects(createVideoFileJob(await writeVideo(at("growing.mp4")), { probe: growing }), {
+    code: "VIDEO_FILE_WRITING",
+  })
+  const lying = async () => ({
+    streams: [{ codec_type: "video", codec_name: "hevc", width: 8, height: 8 }],
+    format: { duration: "1" },
+  })
   await assert.rejects(createVideoFileJob(at("text.mp4"), { probe: lying }), /ffmpeg/)
   assert.deepEqual(await readdir(jobsDir()), works)
 })
@@ -101,15 +122,21 @@ test("an export keeps the video's own sound alone, and never comes from a file c
   }
   assert.ok(Math.abs((await loudness(film)) - (await loudness(file))) < 1)
   assert.ok(Number((await probe(film)).format.duration) < 0.5)
-  assert.equal((await projectOf(id)).timelineAudioSrc, undefined)
+  const { timelineAudioSrc, width } = await projectOf(id)
+  assert.deepEqual([timelineAudioSrc, width, (await probe(film)).streams[0].width], [undefined, 96, 1280])
 
   const exported = await readFile(film)
   await copyFile(file, at("first.mp4"))
   await writeVideo(file, { colour: "blue", seconds: 0.2 })
   const overwriting: typeof renderMedia = options => renderMedia(options).finally(() => copyFile(at("first.mp4"), file))
-  await assert.rejects(produce(id, { fromStoryboard: true }, { renderMedia: overwriting }), { code: "SOURCE_VIDEO_CHANGED" })
+  await assert.rejects(produce(id, { fromStoryboard: true }, { renderMedia: overwriting }), {
+    code: "SOURCE_VIDEO_CHANGED",
+  })
   await truncate(file, (await stat(file)).size - 1500)
-  await assert.rejects(produce(id, { fromStoryboard: true }), { code: "VIDEO_EXPORT_UNSUPPORTED", exportPreflight: true })
+  await assert.rejects(produce(id, { fromStoryboard: true }), {
+    code: "VIDEO_EXPORT_UNSUPPORTED",
+    exportPreflight: true,
+  })
   assert.deepEqual(await readFile(film), exported)
 })
 

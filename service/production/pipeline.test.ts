@@ -114,7 +114,7 @@ test("what this version cannot make is refused, and the last picture stays", asy
     [{ narration: true, tts: commandTts("exit 1") }, compile, /命令退出 1/],
     [{ musicFile: "library:gone" }, compile, /随包曲库/],
     [{ maxDurationSeconds: 10, sceneHolds: { moon: 8, tide: 8 } }, compile, /超过 10 秒上限/],
-    [{}, quiet, /导入分镜/],
+    [{ llm: { preset: "custom", baseUrl: "http://127.0.0.1:1/", model: "m" } }, quiet, /^Error: 发往 127.0.0.1:1 /],
   ]
   for (const [changed, options, message] of refusals) {
     await patchJob(id, { settings: { ...settings, ...changed } })

@@ -223,8 +223,11 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
   const audioPending = !forExport && !(await endsSoon(sound.ended))
   const music = audioPending ? null : await sound.finishAudio()
   const projectFile = join(jobDir, "project.json")
-  await writeJson(projectFile, project)
-  await writeTimelineIndex(jobDir, project, { brandOutroRender })
+  // An export may put bars around a video. The player shows none: the notes' rectangles lie on the video itself.
+  const { width, height } = job.sourceVideo ?? project
+  const played = { ...project, width, height }
+  await writeJson(projectFile, played)
+  await writeTimelineIndex(jobDir, played, { brandOutroRender })
   const compiled = await captureSources(job)
 
   const at = new Date().toISOString()
@@ -311,6 +314,7 @@ async function finishCompile(run: Run, picture: Picture): Promise<JobRecord> {
     summary,
   })
   if (!published) return readStoredJob(id)
+  previewTrace("picture:published", { jobId: id, audioPending: published.audioPending })
   await writeJson(join(jobDir, "compile-report.json"), compilationReport)
   const { scheduleVerification = scheduleJobVerification } = collaborators
   await scheduleVerification(id, compilationToken)

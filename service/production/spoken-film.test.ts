@@ -9,6 +9,7 @@ import { getTtsProvider } from "../providers/speech/index.ts"
 import { jobPath, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { readDurationCalibration } from "./estimates/duration-calibration.ts"
 import { produce } from "./pipeline.ts"
+import type { RunSettings } from "./run-settings.ts"
 import { openTestWorkspace, writeScene } from "./work.fixture.ts"
 import { createImportedStoryboardJob } from "./works/storyboard-import.ts"
 
@@ -29,7 +30,7 @@ test("a film speaks without any setting, where its index and its captions say; a
     musicFile: "library:none",
     outroMusic: false,
   }
-  const { id } = await createImportedStoryboardJob({
+  const { id, settings: saved } = await createImportedStoryboardJob({
     storyboard: { contractVersion: 3, title: "潮", scenes },
     settings,
   })
@@ -45,7 +46,14 @@ test("a film speaks without any setting, where its index and its captions say; a
   }
   const make = (compileOnly = false) => {
     stages.length = voiced.length = 0
-    const options = { fromStoryboard: true, compileOnly, onProgress: (stage: string) => stages.push(stage) }
+    // Drawn small, as a review draws it.
+    const reviewCandidate = { ...saved, width: 320, height: 180 } as unknown as RunSettings
+    const options = {
+      fromStoryboard: true,
+      compileOnly,
+      reviewCandidate,
+      onProgress: (stage: string) => stages.push(stage),
+    }
     return produce(id, options, { ttsProvider, scheduleVerification: readStoredJob })
   }
 

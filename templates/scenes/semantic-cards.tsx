@@ -360,8 +360,9 @@ function Particles({ input, visual, colors, cards, subject, opacity }: Particles
   const assembly = from === "scatter" ? ease(t / 1.25) : morph(t / 1.15)
   const { x, y, size } = subject
   const sway = `scale(${1 + 0.012 * Math.sin(clock / 90)}) rotate(${0.18 * Math.sin(clock / 145)}deg)`
+  // Without a graphics card, clipping a turned layer takes longer than drawing it. The canvases end at its edges anyway.
   return (
-    <div style={{ ...FULL, opacity, transform: sway, transformOrigin: `${x}px ${y}px` }}>
+    <div style={{ ...FULL, overflow: "visible", opacity, transform: sway, transformOrigin: `${x}px ${y}px` }}>
       <ParticleGlyph
         {...subject}
         name={track?.to ?? visual}

@@ -68,7 +68,7 @@ test("the player returns to the agent's change, and an undo takes it back withou
 
   await part("agent-run-undo").click()
   await says("agent-run-note", "The picture is as before")
-  await bench.page.frameLocator("#liveFrame").getByText("Moon", { exact: true }).waitFor({timeout:12000}).catch(async e => { await bench.page.screenshot({path:"/tmp/runs/fail.png"}); throw e })
+  await picture("Moon")
   await says("agent-run-start", "1 note")
   assert.equal(await part("note-input").inputValue(), "Half a thou")
 })

@@ -115,7 +115,7 @@ function streamed(bridge: PageBridge, type: string, request: BridgeRequest, sign
   signal?.addEventListener("abort", cancel)
   bridge.settings(request).then(
     ({ status, body }) => {
-      if (status >= 400) write({ type: "done", ok: false, message: body?.error })
+      if (status >= 400) write({ type: "done", ok: false, code: body?.code, message: body?.error })
       settle(() => lines.close())
     },
     error => settle(() => lines.error(error)),

@@ -1,4 +1,5 @@
 // What the page's address asks for when it is opened.
+import { showAssets } from "../assets/assets-host.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { expectPresentation } from "../common/presentation.ts"
@@ -23,7 +24,8 @@ export async function followAddress(address: URLSearchParams): Promise<void> {
   const view = address.get("view")
   // A work that the user has opened meanwhile stays.
   if (id && !page.currentJob) await openAtLinkedSecond(id)
-  if (!id && (view === "library" || view === "assets") && hasView(view)) showView(view)
+  if (!id && view === "library" && hasView(view)) showView(view)
+  if (!id && view === "assets") await showAssets()
   if (!id && address.has("sample") && !page.currentJob) await openSample(address)
   if (address.get("capabilities") === "1") byId("openErrorCapabilities").click()
 }

@@ -60,7 +60,10 @@ test("without a picker: a typed path, its entry, its composition; a refusal keep
   assert.deepEqual(await part("DetailList li").allTextContents(), details)
 
   let answer = (_: unknown) => {}
-  respond = () => new Promise(resolve => { answer = resolve })
+  respond = () =>
+    new Promise(resolve => {
+      answer = resolve
+    })
   const asked = page.waitForRequest("**/external")
   await part("Open").click()
   await asked

@@ -23,7 +23,11 @@ test("a video plays, takes a note, and comes back at that note when it was rende
   const folder = newFolder()
   const file = await writeVideo(join(folder, "成片.mp4"), { seconds: 3 })
   async function standsAt(seconds: number, width: number): Promise<void> {
-    const look = (video: HTMLVideoElement) => [video.videoWidth, Math.floor(video.currentTime + 0.1), video.readyState > 1]
+    const look = (video: HTMLVideoElement) => [
+      video.videoWidth,
+      Math.floor(video.currentTime + 0.1),
+      video.readyState > 1,
+    ]
     for (const deadline = Date.now() + PATIENCE_MS; ; await pause(30)) {
       // The frame is a new one with every session.
       const seen = String(await player.locator("video").evaluate(look).catch(String))

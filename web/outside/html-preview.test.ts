@@ -67,16 +67,20 @@ test("a page opens at a second, takes a note, follows a save back to it, and out
   renameSync(join(source, ".saving"), join(source, "index.html"))
   await picture.getByText("Warmer").waitFor()
   await restsAt("2.0 s /")
-  await ask(`POST /api/jobs/${id}/review/${note.id}`, { status: "done" })
-  await page.locator('.note-card[data-state="done"]').waitFor()
+  await ask(`POST /api/jobs/${id}/review/${note.id}`, { status: "working" })
+  await page.locator('.note-card[data-state="working"]').waitFor()
 
   const positioned = page.waitForResponse(/presentation\?level=positioned.*target=3/)
   const agent = await inProcessAgent()
   t.after(agent.close)
   appendFileSync(join(source, "css/site.css"), "p { color: gold }")
-  await agent.call("make_video", { jobId: id, notes: [{ id: note.id, status: "wontfix" }], focus: { atSeconds: 3 } })
+  await agent.call("make_video", {
+    jobId: id,
+    notes: [{ id: note.id, status: "done", agentReply: "Now gold" }],
+    focus: { atSeconds: 3 },
+  })
   assert.deepEqual(await (await positioned).json(), { ok: true, level: "positioned", current: true })
-  await page.locator('.note-card[data-state="wontfix"]').waitFor()
+  await page.locator('.note-card[data-state="done"]').waitFor()
 
   rmSync(source, { recursive: true })
   await says("status", "can’t be reached")
@@ -123,7 +127,6 @@ test("without a work the viewer asks for one; only its own frame is heard; unkno
   await part("source").fill("/nowhere")
   await page.keyboard.press("Enter")
   await says("status", "could not be opened")
-  await page.screenshot({ path: "/tmp/html-1.png" })
   assert.equal(await page.evaluate("preview.leave()"), false)
   await part("pick-folder").click()
   await part("viewer").waitFor({ state: "detached" })

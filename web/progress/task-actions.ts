@@ -16,11 +16,13 @@ export async function openTaskCard(card: TaskCard): Promise<void> {
   const { jobId, focus, autoplay } = viewTarget(card)
   if (autoplay) {
     const seconds = await focusSeconds(jobId, focus)
-    // Only a player that starts claims the request.
-    if (isOpen(jobId)) stopLive()
-    page.liveDeepLink = jobId
-    page.liveDeepLinkSeconds = seconds ?? null
-    await selectJob(jobId, { startSeconds: seconds })
+    // Not before the user has agreed to leave their edits. Only a player that starts claims the request.
+    const beforePresent = () => {
+      if (isOpen(jobId)) stopLive()
+      page.liveDeepLink = jobId
+      page.liveDeepLinkSeconds = seconds ?? null
+    }
+    await selectJob(jobId, { startSeconds: seconds, beforePresent })
     return
   }
   if (!(await selectJob(jobId)) || card.action?.type !== "open-video") return

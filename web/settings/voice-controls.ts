@@ -1,13 +1,122 @@
+// The speech engine and its voices in a settings form.
+import type { CapabilityEntry } from "../../contracts/optional-capabilities.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
+import { showText } from "../common/elements.ts"
+import { api } from "../common/page-api.ts"
+import { page, type Voice } from "../page.ts"
+import { catalogVoiceLabel, catalogVoiceLanguage } from "../text/catalog-text.ts"
+import { formatNumber, joinSentences, t } from "../text/i18n.ts"
+import { updateVoicePreview } from "./form/form-outputs.ts"
+import { part, type SettingsForm, selectValue, setting, ttsSetting } from "./form/form-parts.ts"
 
-const LOCAL_ENGINES = ["mlx-qwen", "system", "sherpa-kokoro"]
+export type TtsEngine = { id: string; location: string; requiresKey: false | "optional"; voices: Voice[] }
+export type Readiness = Pick<CapabilityEntry, "id" | "status" | "sizeBytes">
+
+export const NEURAL_CAPABILITY: Record<string, string> = { "mlx-qwen": "mlx-voice", "sherpa-kokoro": "kokoro-voice" }
+const WITH_PRESETS = ["mlx-qwen", "system", "sherpa-kokoro"]
+const ENGINE_NOTES = new Map([
+  ["mlx-qwen", "app.settingsQwenVoiceNote"],
+  ["sherpa-kokoro", "app.settingsKokoroVoiceNote"],
+  ["openai-speech", "app.settingsOwnVoiceServiceNote"],
+  ["custom-command", "app.settingsOwnVoiceProgramNote"],
+  ["system", "app.settingsSystemVoiceNote"],
+])
+const LOOPBACK = ["localhost", "127.0.0.1", "[::1]"]
+
+const isCloneName = (name = "") => name.startsWith("clone-")
+const groupOf = (engine: string) => page.ttsEngines.find(({ id }) => id === engine)
+
+export function groupTtsVoices(catalog: readonly Voice[]): TtsEngine[] {
+  const presets = catalog.filter(({ kind, name }) => kind !== "clone" && !isCloneName(name))
+  return [...ENGINE_NOTES.keys()].map(id => ({
+    id,
+    location: t(id === "openai-speech" ? "app.settingsLocalOrCloud" : "common.local"),
+    requiresKey: id === "openai-speech" && "optional",
+    voices: presets
+      .filter(({ engine = "system" }) => engine === id && WITH_PRESETS.includes(id))
+      .map(voice => ({ ...voice, engine: id })),
+  }))
+}
 
 /** The speech engine that these settings will use. */
-export function inferredTtsEngine(
-  { tts, voice }: Partial<VideoSettings>,
-  voices: readonly { name?: string; engine?: string }[],
-): string {
+export function inferredTtsEngine({ tts, voice }: Partial<VideoSettings>): string {
   if (tts?.engine) return tts.engine
-  if (tts?.provider && LOCAL_ENGINES.includes(tts.provider)) return tts.provider
-  return voices.find(({ name, engine }) => name === voice && engine !== "system")?.engine ?? "system"
+  if (tts?.provider && WITH_PRESETS.includes(tts.provider)) return tts.provider
+  return page.voices.find(({ name, engine }) => name === voice && engine !== "system")?.engine ?? "system"
+}
+
+/** The fallback changes nothing here: it covers a failed synthesis, never an engine that isn't installed. */
+export function ttsTierNote(engine: string, _fallback: boolean, readiness: ReadonlyMap<string, Readiness>): string {
+  const key = ENGINE_NOTES.get(engine)
+  const own = key ? t(key) : ""
+  const { status, sizeBytes } = readiness.get(NEURAL_CAPABILITY[engine]) ?? {}
+  if (!status) return own
+  if (status === "installed") return joinSentences(own, t("app.settingsVoiceReady"))
+  const isUnsupported = status === "unsupported"
+  const missing = t(isUnsupported ? "app.settingsVoiceUnsupported" : "app.settingsVoiceMissing")
+  const size = sizeBytes ? t("app.settingsVoiceDownloadSize", { size: downloadSize(sizeBytes) }) : ""
+  const download = !isUnsupported && t("app.settingsVoiceDownloadHint", { size })
+  return joinSentences(own, t("app.settingsVoiceInstallRequired", { missing }), download)
+}
+
+function downloadSize(bytes: number): string {
+  if (bytes < 1e9) return `${formatNumber(Math.round(bytes / 1e6))} MB`
+  return `${formatNumber(bytes / 1e9, { minimumFractionDigits: 1, maximumFractionDigits: 1 })} GB`
+}
+
+export function fillTtsVoiceOptions(form: SettingsForm, engine: string, selected = ""): void {
+  const select = setting<HTMLSelectElement>(form, "voice")
+  const labelOf = (voice: Voice) => [catalogVoiceLabel(voice), catalogVoiceLanguage(voice)].filter(Boolean).join(" · ")
+  select.replaceChildren(...(groupOf(engine)?.voices ?? []).map(voice => new Option(labelOf(voice), voice.name)))
+  if (selected && !isCloneName(selected)) selectValue(select, selected, t("app.settingsVoiceSaved", { voice: selected }))
+}
+
+export function updateTtsEngineNote(form: SettingsForm): void {
+  const engine = ttsSetting(form, "engine").value
+  const group = groupOf(engine)
+  let location = group?.location
+  let key = t(group?.requiresKey === false ? "app.settingsNoKeyRequired" : "app.settingsKeyDependsOnService")
+  if (engine === "openai-speech") {
+    const [address, name] = ["baseUrl", "keyEnv"].map(field => ttsSetting(form, `openaiSpeech.${field}`).value.trim())
+    if (URL.canParse(address)) {
+      location = t(LOOPBACK.includes(new URL(address).hostname) ? "common.local" : "app.settingsCloud")
+    }
+    key = name ? t("app.settingsKeyEnvironment", { name }) : t("app.settingsNoKeyRequired")
+  }
+  part(form, "tts-engine-note").textContent = [location, key].filter(Boolean).join(" · ")
+  showText(part(form, "tts-tier-note"), ttsTierNote(engine, ttsSetting(form, "fallback").checked, page.ttsReadiness))
+}
+
+export function updateTtsControls(form: SettingsForm, initialVoice?: string): void {
+  const engine = ttsSetting(form, "engine").value
+  const select = setting(form, "voice")
+  const hasPresets = WITH_PRESETS.includes(engine)
+  const shown = form.dataset.ttsCurrentEngine
+  const memory = (form.ttsVoices ??= {})
+  if (shown && select.value) memory[shown] = select.value
+  fillTtsVoiceOptions(form, engine, memory[engine] || initialVoice || (hasPresets ? "" : select.value))
+  if (select.value) memory[engine] = select.value
+  form.dataset.ttsCurrentEngine = engine
+  updateTtsEngineNote(form)
+
+  const location = groupOf(engine)?.location
+  part(form, "voice-row").hidden = !hasPresets
+  part(form, "voice-note").textContent = location
+    ? t("app.settingsLocationPresetVoices", { location })
+    : t("app.settingsPresetVoices")
+  for (const fields of form.querySelectorAll<HTMLElement>("[data-tts-fields]")) {
+    fields.hidden = fields.dataset.ttsFields !== engine
+  }
+  updateVoicePreview(form)
+}
+
+export function setTtsReadiness(items: readonly Readiness[]): void {
+  page.ttsReadiness = new Map(items.map(item => [item.id, item]))
+  for (const form of document.querySelectorAll<SettingsForm>(".settings-form")) updateTtsEngineNote(form)
+}
+
+/** Without an answer an engine's note only lacks its last sentence; the capabilities panel names the failure. */
+export async function loadTtsReadiness(): Promise<void> {
+  const report = await api<{ items: Readiness[] }>("/api/capabilities").catch(() => undefined)
+  if (report) setTtsReadiness(report.items)
 }

@@ -24,6 +24,8 @@ const plurals = new Intl.PluralRules(locale)
 const plainNumbers = new Intl.NumberFormat(locale)
 let edition: Channel = inPage && document.documentElement.dataset.edition === "mas" ? "mas" : "direct"
 if (inPage) document.documentElement.lang = locale
+// A page without a script of its own.
+if (inPage && document.documentElement.hasAttribute("data-i18n-start")) applyTranslations()
 
 /** The Chinese texts, by which those that the service sends are recognised. */
 export const sourceTexts: DictionarySet = chain[chain.length - 1]

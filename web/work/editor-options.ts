@@ -35,7 +35,7 @@ export function editorOptions(jobId: string): Omit<EditorOptions, "index"> {
     canRunAgent: Boolean(agent),
     agentProvider: page.state?.settings?.llm?.provider,
     getPosition: reviewTime,
-    ...(page.assetPicker && { onInsertAsset: ({ insertText }) => page.assetPicker?.open({ jobId, insertText }) }),
+    onInsertAsset: ({ insertText }) => page.assetPicker?.open(jobId, insertText),
     onSeek: seekTo,
     onPausePlayback: () => setPlaying(false),
     onTogglePlayback: () => setPlaying((page.live ?? exportedVideo()).paused),

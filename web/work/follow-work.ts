@@ -72,7 +72,9 @@ async function takePicture(fresh: JobRecord, focus: Focus | undefined): Promise<
 function takeStatus(open: OpenWork, fresh: JobRecord): void {
   const finished = isCompiled(fresh) && fresh.status !== open.status
   if (finished) pictureIsCurrent(fresh)
-  merge(fresh)
+  // The task is still leaving the queue. Its record may never change again, and must then still count as new.
+  const isOwed = isCompiled(fresh) && !pictureAvailable(fresh)
+  merge(isOwed ? { ...fresh, updatedAt: open.updatedAt } : fresh)
   if (!finished) return
   loadEvidence(open).catch(error => {
     if (error.name !== "AbortError") toast(t("app.workEvidenceFailed", { error: error.message }))

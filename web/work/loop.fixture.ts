@@ -16,10 +16,11 @@ export function commandAgent(): Promise<Agent> {
 }
 
 /** The work as `get_job` gives it, once it has come to that state. */
-export async function workWhen(agent: Agent, jobId: string, state: (job: any) => unknown): Promise<any> {
-  for (const deadline = Date.now() + PATIENCE_MS; ; await pause(100)) {
+export async function workWhen(agent: Agent, jobId: string, state: (job: any) => unknown, patience = PATIENCE_MS) {
+  for (const deadline = Date.now() + patience; ; await pause(100)) {
     const job = await agent.call("get_job", { jobId })
     if (state(job)) return job
+    assert.ok(job.status !== "error" && job.verification?.status !== "failed", JSON.stringify(job))
     assert.ok(
       Date.now() < deadline,
       `never came to ${state}: ${JSON.stringify([job.status, job.verification, job.presentation])}`,

@@ -77,12 +77,16 @@ async function serveFirst(requests: Requests, userRequested: boolean): Promise<b
     const request = requestOf(jobId, focus, userRequested)
     if (!focus.openPreview || !request.owned()) continue
     const job = page.state?.jobs.find(({ id }) => id === jobId)
-    if (job && !hasStopped(job) && !pictureAvailable(job)) continue
+    if (job && !hasStopped(job) && !pictureAvailable(job) && !compiledSince(job, focus)) continue
     if (!job || !pictureSound(job)) dropFocus(jobId, focus)
     else if (!request.deferred(job)) return serve(job, request)
   }
   return false
 }
+
+/** Its task takes a while longer to leave the queue, and nothing tells the page when it has. */
+const compiledSince = ({ status, compiledAt }: Work, { at }: Focus) =>
+  status === "compiled" && Date.parse(compiledAt ?? "") > Date.parse(at ?? "")
 
 function requestOf(jobId: string, focus: Focus, userRequested: boolean) {
   const owned = () => page.pendingFocus.get(jobId) === focus && (userRequested || !explicitRequests.has(focus))

@@ -122,6 +122,7 @@ test("a typed parameter shows at once, is saved, and undo takes it out of the pi
   const { body } = await ask(`GET /api/jobs/${jobId}/versions`)
   await page.keyboard.press("Control+s")
   await page.locator(".version-row").nth(body.versions.length).waitFor({ state: "attached" })
+  assert.match((await page.locator(".version-row").first().textContent()) ?? "", /You/)
   await page.locator("#projectStage", { hasText: /passed/ }).waitFor()
   await page.locator('[data-zr="versions.undo"]').click()
   await picture("tide:plain:0")

@@ -73,14 +73,14 @@ ${fenced("tsx", FIRST_SCENE)}
 
 画幅、配色、片尾见 sorvane://guide/design，配音与配乐见 sorvane://guide/music，图片、视频与图标见 sorvane://guide/assets，怎样做得好看见 sorvane://guide/craft。`
 
-const LIMITS = `## 这个版本还没有的
+const DRAFTING = `## 由文档编稿
 
-由文字或文档自动编稿。表达不了的效果用 report_gap 记下，并如实告诉用户。`
+make_video({text}) 或 make_video({filePath}) 由用户设定的编稿方式用内置组件写出中文分镜，要等几分钟；正文会发给它，去向见回答里的 boundary。你自己写分镜则不发送任何内容，画面也更自由。表达不了的效果用 report_gap 记下，并如实告诉用户。`
 
 export function authoringGuide(): string {
   const edition = currentChannel() === "mas" ? [`## 商店版\n\n${channelGuide()}`] : []
   const handover = `## 交给用户看\n\n${PREVIEW_OPEN_GUIDE}`
-  return [...edition, quickStart(), existingWork(), newWork(), handover, LIMITS].join("\n\n")
+  return [...edition, quickStart(), existingWork(), newWork(), handover, DRAFTING].join("\n\n")
 }
 
 export function authoringGuideSection(path: string): string | undefined {

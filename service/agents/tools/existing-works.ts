@@ -8,6 +8,7 @@ import { resolveJobInput } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
+import { processingOwnerAlive } from "../../base/processes/processing-lock.ts"
 import { checkSettingsPaths } from "../../production/works/storyboard-import.ts"
 import { saveStoryboard } from "../../production/works/storyboard-save.ts"
 import type { SceneCodeImport } from "../../scenes/compile/code-import.ts"
@@ -22,6 +23,7 @@ import { queueAgain, type Submitted, submissionView } from "./submission.ts"
 import { savedStoryboard, sceneFiles } from "./work-intake.ts"
 
 const WIND_UP_MS = 5000
+const REBUILD_MS = 20_000
 const LOOK_AGAIN_MS = 15
 
 export const jobBusy = (message = "任务正在处理中") => failure(message, { code: "JOB_BUSY" })
@@ -35,6 +37,7 @@ export function isHeld({ service }: McpContext, { id, status }: JobRecord): bool
  * be told that the work is busy, so that moment is waited for.
  */
 export async function settledJob({ service }: McpContext, jobId: string): Promise<JobRecord> {
+  await watchedSaveBuilt(service, jobId)
   const deadline = performance.now() + WIND_UP_MS
   for (;;) {
     const job = await checkedJob(jobId)
@@ -42,6 +45,14 @@ export async function settledJob({ service }: McpContext, jobId: string): Promis
     if (!isEnding || performance.now() > deadline) return job
     await delay(LOOK_AGAIN_MS)
   }
+}
+
+/** An agent that saves a file of an outside project sets off the workbench's own rebuild, and then calls at once. */
+async function watchedSaveBuilt(service: McpContext["service"], jobId: string): Promise<void> {
+  const { externalSource } = await checkedJob(jobId)
+  if (externalSource?.kind !== "remotion" || externalSource.mode === "copied") return
+  const deadline = performance.now() + REBUILD_MS
+  while (!service.queued.size && performance.now() < deadline && (await processingOwnerAlive())) await delay(100)
 }
 
 /** Stores a storyboard and settings in a work. A setting of null is cleared. */

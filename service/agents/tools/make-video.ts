@@ -25,6 +25,7 @@ import {
   savedStoryboard,
   sceneFiles,
   trustedSettings,
+  withoutForeignService,
 } from "./work-intake.ts"
 
 export { renderJob, updateJob } from "./existing-works.ts"
@@ -205,9 +206,9 @@ async function submitStoryboard(context: McpContext, request: Request): Promise<
   const folder = codeDir && (await codeFolder(codeDir))
   const seed = folder ? await codeDirNarrationSeed(folder, storyboard, request.settings) : undefined
   const { narrationSeed, warning } = seed ?? {}
-  // With a recording, a command only tells which recording it is: it is never run.
+  // With a recording, a command only tells which recording it is: it is never run. Nor is a speech service asked.
   const { settings, warnings } = narrationSeed
-    ? { settings: { ...request.settings, ...seed?.settings }, warnings: [] }
+    ? await withoutForeignService({ ...request.settings, ...seed?.settings }, { ...request.own, tts: {} })
     : await trustedSettings(request.settings, request.own)
   const seedWarnings = [...(warning ? [warning] : []), ...warnings]
   const board = { storyboard, settings, sourceText, files, source, narrationSeed }

@@ -86,12 +86,12 @@ const SERVICE_DROPPED = {
 }
 
 /** Nor does it say where a key is sent, or which variable of the environment is one. */
-async function withoutForeignService(settings: Fields, own: Fields, job?: JobRecord) {
+export async function withoutForeignService(settings: Partial<VideoSettings>, own: Fields, job?: JobRecord) {
   const known = [await getSettings(), job?.settings]
-  const isChosen = (placeOf: (of?: Fields) => unknown[]) =>
+  const isChosen = (placeOf: (of?: typeof settings) => unknown[]) =>
     known.some(chosen => isDeepStrictEqual(placeOf(chosen), placeOf(settings)))
-  const speech = (of?: Fields) => [of?.tts?.openaiSpeech?.baseUrl, of?.tts?.openaiSpeech?.keyEnv]
-  const chat = (of?: Fields) => [of?.llm?.baseUrl, of?.llm?.preset]
+  const speech = (of?: typeof settings) => [of?.tts?.openaiSpeech?.baseUrl, of?.tts?.openaiSpeech?.keyEnv]
+  const chat = (of?: typeof settings) => [of?.llm?.baseUrl, of?.llm?.preset]
   const { tts, llm, ...kept } = settings
   const dropsSpeech = own.tts === undefined && tts?.openaiSpeech !== undefined && !isChosen(speech)
   const dropsChat = own.llm === undefined && llm?.baseUrl !== undefined && !isChosen(chat)

@@ -10,6 +10,7 @@ import { readJson } from "../../base/common.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { type RouteResult, refuse } from "../../base/messages/route-results.ts"
+import { previewTrace } from "../../base/processes/preview-trace.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
 import { type LiveChoice, liveExportPatch, livePalettes } from "../../live/live-export.ts"
 import {
@@ -89,6 +90,7 @@ export async function openLivePlayer(
     session,
     paramSpecsByModule: storyboard?.paramSpecs ?? {},
   })
+  previewTrace("live:session", { jobId: id, unchanged: opened.unchanged })
   const revision = version ? null : deliveryRevision(job)
   noteSessionRevision(opened.session, opened.revision, revision)
   if (!version && !preview) {

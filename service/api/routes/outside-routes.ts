@@ -13,7 +13,7 @@ import { selectExternalRemotionDirectory } from "../../opening/remotion-director
 import { importExternalRemotion, inspectExternalRemotion } from "../../opening/remotion-service.ts"
 import { createVideoFileJob } from "../../opening/video-file-job.ts"
 import { copyHtmlPreview } from "../../outside/html/html-copy.ts"
-import { importHtmlPreview } from "../../outside/html/html-import.ts"
+import { type HtmlImportInput, importHtmlPreview } from "../../outside/html/html-import.ts"
 import { refreshHtmlPreview, updateHtmlPreview } from "../../outside/html/html-refresh.ts"
 import { readHtmlPreview, validateHtmlPreviewId } from "../../outside/html/html-snapshots.ts"
 import { snapshotProjectDirectory } from "../../outside/remotion/remotion-copy.ts"
@@ -217,9 +217,10 @@ export async function importWorkbenchHtml(body: unknown): Promise<RouteResult> {
   if (!isFullPath(source)) throw refusal("请提供 HTML 文件或工程文件夹的绝对路径")
   const given = {
     ...(mode !== undefined && { mode }),
-    ...(warningCode !== undefined && { importWarningCode: warningCode }),
+    ...(typeof warningCode === "string" && { importWarningCode: warningCode }),
   }
-  return { status: 200, body: await importHtmlPreview({ source, ...given }) }
+  // The import checks the mode itself.
+  return { status: 200, body: await importHtmlPreview({ source, ...given } as HtmlImportInput) }
 }
 
 export interface VideoFile {

@@ -22,3 +22,10 @@ export interface StreamResult {
 
 export type RouteHandler = (input: RouteInput) => Promise<RouteResult | StreamResult> | RouteResult | StreamResult
 export type RouteHandlers = Record<string, RouteHandler>
+
+/** Refused input names its field and no status. The errors of the file system have a path too, and a number. */
+export function withInputStatus(error: any): unknown {
+  const { code, path, errno, status } = error ?? {}
+  const isInput = typeof code === "string" && typeof path === "string" && errno === undefined && status === undefined
+  return isInput ? Object.assign(error, { status: 400 }) : error
+}

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { after, before, describe, test } from "node:test"
 import { dataDir, jobsDir, uploadsDir } from "../../base/disk/paths.ts"
 import { failure } from "../../base/messages/failure.ts"
+import { standInTools } from "../../providers/llm/authors.fixture.ts"
 import { compiledFilm, OUTRO } from "../../render/timeline/film-index.fixture.ts"
 import { getJob, jobPath, listJobs } from "../../workspace/jobs/job-store.ts"
 import { sessionRevision } from "../../workspace/jobs/presentation.ts"
@@ -17,7 +18,8 @@ import { routeHandlers } from "./route-handlers.ts"
 import { registerDescriptionRoutes, submitBatchDocuments } from "./server-handlers.ts"
 import { listTtsEngines, revealWorkbenchExport, workbenchRerun } from "./work-routes.ts"
 
-scratchWorkspace()
+// Works are queued here: none of them may reach an agent tool of the developer's.
+standInTools(scratchWorkspace()).reply({ hangs: true })
 
 /** What the description routes queue: nothing of it is produced here. */
 const queued: [string, object][] = []

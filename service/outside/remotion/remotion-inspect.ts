@@ -18,7 +18,8 @@ import {
   missingExport,
   type PackageVersion,
   versionWarning,
-} from "./inspection-findings.ts"
+} from "./inspect/inspection-findings.ts"
+import { type FrameworkName, type ImportRecord, type Registration, readSourceModule } from "./inspect/source-module.ts"
 import { byName, forbidden, isRegularFile, isSkippedName, isSourceFile, realPath, slashed } from "./project-files.ts"
 import {
   externalReadableRoot,
@@ -29,7 +30,6 @@ import {
   readManifest,
   relativeFile,
 } from "./remotion-resolve.ts"
-import { type FrameworkName, type ImportRecord, type Registration, readSourceModule } from "./source-module.ts"
 
 export type InspectionReport = {
   ok: boolean

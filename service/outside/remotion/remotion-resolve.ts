@@ -7,8 +7,8 @@ import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { packageName } from "../../scenes/code/scene-rules.ts"
 import { parseTsx, type TsxNode } from "../../scenes/code/tsx-tree.ts"
+import { type ImportRules, importRules } from "./inspect/tsconfig.ts"
 import { foldersUp, forbidden, isInstalledFile, isRegularFile, realPath } from "./project-files.ts"
-import { type ImportRules, importRules } from "./tsconfig.ts"
 
 /** The repository or workspace around a project: its shared sources and hoisted packages are readable, nothing else. */
 export function externalReadableRoot(folder: string): string {

@@ -25,9 +25,13 @@ after(server.close)
 const read = (id: string, name: string) => readFileSync(join(jobPath(id), name), "utf8")
 const record = (id: string, name: string) => JSON.parse(read(id, name))
 
+/** Also the check of its picture, which outlives the task. */
 async function ended(id: string) {
   await until(() => !jobService.queued.has(id))
-  return getJob(id)
+  return until(async () => {
+    const job = await getJob(id)
+    return job.status === "compiled" && /pending|running/.test(job.verification?.status ?? "") ? null : job
+  })
 }
 
 async function describe(description: string, ...document: [name: string, content: string] | []): Promise<string> {
@@ -79,7 +83,7 @@ test("a sentence's draft is refused, repaired on request, and never drafted agai
     ["DESCRIPTION_VALIDATION_FAILED", true],
   )
   assert.deepEqual(
-    ["scenes", "source.txt", "storyboard.json"].filter(name => existsSync(join(jobPath(id), name))),
+    ["scenes", "description-source.json", "storyboard.json"].filter(name => existsSync(join(jobPath(id), name))),
     [],
   )
 

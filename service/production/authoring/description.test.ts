@@ -25,7 +25,7 @@ test("the prompt quotes what is installed, and ends with the user's material", a
     "8. 对照交付\n- 产出：",
     "体裁：科学讲解",
     "- three-points：三个要点",
-    "type SceneInput",
+    "export type SceneInput",
     "全片约 90 秒，分 8 幕左右，约 23 个节拍",
     AUTHORING_COPY.withoutDocument,
     "输出语言：简体中文。",
@@ -36,7 +36,7 @@ test("the prompt quotes what is installed, and ends with the user's material", a
     places.filter(place => place > 0).sort((a, b) => a - b),
   )
   assert.ok(prompt.endsWith("<description>\n讲讲潮汐 Tides\n</description>"))
-  assert.doesNotMatch(prompt, /make_video|\/\*\*|undefined\n\n/)
+  assert.doesNotMatch(prompt, /make_video|Counted from the scene/)
 
   const briefOf = (id: string) =>
     ({ source: { path: "/private/brief" }, options: { language: "auto" }, reference: { id } }) as Brief

@@ -65,13 +65,15 @@ async function ask(tool: Tool, call: AgentCall, request: StoryboardRequest): Pro
       const line = { provider: name, elapsedMs: Date.now() - startedAt, attempts: attempt, ...outcome }
       return writeFile(join(jobDir, LOG_FILE), `${JSON.stringify(line)}\n`)
     }
-    const { board, used } = await runOnce(tool, { ...call, input }, deadline, signal).catch(async cause => {
-      const error = cliError(name, command, cause)
-      await writeLog({ code: error.code, usage })
-      throw error
-    })
+    const { board, isUnreadable, used } = await runOnce(tool, { ...call, input }, deadline, signal).catch(
+      async cause => {
+        const error = cliError(name, command, cause)
+        await writeLog({ code: error.code, usage })
+        throw error
+      },
+    )
     if (used) usage.push(used)
-    const errors = await errorsOf(board)
+    const errors = isUnreadable ? invalidJsonErrors() : await errorsOf(board)
     await writeLog({ usage, ...(errors.length && { code: "CLI_SCHEMA_INVALID" }) })
     const output = JSON.stringify(board) ?? "{}"
     if (!errors.length) {
@@ -87,7 +89,7 @@ async function ask(tool: Tool, call: AgentCall, request: StoryboardRequest): Pro
   }
 }
 
-/** Fails when the tool did; an answer that is no JSON is only undefined. */
+/** Fails when the tool did; an answer that is no JSON can still be repaired. */
 async function runOnce(
   { command, run }: Tool,
   { args, input, cwd }: AgentCall,
@@ -109,7 +111,7 @@ async function runOnce(
   const board = command === "claude" ? structured : parsedJson(response)
   const isUnreadable = !isRecord(parsed) || (command === "gemini" && board === undefined)
   if (isUnreadable && isLoginError(stdout)) throw refused()
-  return { board: board ?? undefined, used: envelope.usage ?? (isRecord(stats) ? stats.models : undefined) }
+  return { board, isUnreadable, used: envelope.usage ?? (isRecord(stats) ? stats.models : undefined) }
 }
 
 const SCHEMA_INVALID: StoryboardDiagnostic = {
@@ -123,8 +125,7 @@ const SCHEMA_INVALID: StoryboardDiagnostic = {
 async function answerCheck({ settings }: Tool, { schema, source, singleAttempt }: StoryboardRequest) {
   const fitsSchema = await schemaValidator(schema)
   return async (board: unknown): Promise<StoryboardDiagnostic[]> => {
-    if (board === undefined) return invalidJsonErrors()
-    if (singleAttempt) return []
+    if (singleAttempt) return board === undefined || board === null ? invalidJsonErrors() : []
     return fitsSchema(board) ? storyboardErrors(board, source, settings) : [{ ...SCHEMA_INVALID }]
   }
 }

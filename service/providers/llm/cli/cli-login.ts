@@ -113,7 +113,6 @@ function linkAnnouncer(hosts: string[], onAuthLink?: (url: string) => void) {
 const SECRET_KEY = new RegExp(`^(?:${SECRET_NAME.source})$`, "i")
 
 function signInLinks(text: string, hosts: string[]): string[] {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: a terminal's escape ends a link
   const found = withoutControls(text).match(/https:\/\/[^\s<>"'\x1b]+/g) ?? []
   return found.flatMap(link => {
     const url = httpsUrl(link.replace(/[),.;\]]+$/, ""))
@@ -123,7 +122,6 @@ function signInLinks(text: string, hosts: string[]): string[] {
 }
 
 function httpsUrl(value: unknown): URL | undefined {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is refused
   if (typeof value !== "string" || value.length > 16_384 || /[\s\x00-\x1f\x7f]/.test(value)) return
   const url = URL.canParse(value) ? new URL(value) : undefined
   return url?.protocol === "https:" && url.hostname && !url.username && !url.password ? url : undefined

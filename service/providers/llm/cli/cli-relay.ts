@@ -9,7 +9,6 @@ export const SECRET_NAME = /(?:access|refresh|id)[_-]?token|api[_-]?key|authoriz
 const SECRET_VALUE = new RegExp(`((?:${SECRET_NAME.source})\\s*(?:["']\\s*)?[:=]\\s*["']?)[^\\s"'&,}]+`, "gi")
 
 /** Window titles and links; the platform's own removal stumbles over the blanks in them. */
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
 const TERMINAL_COMMAND = /\x1b\][^\x07\x1b\n]*(?:\x07|\x1b\\)/g
 
 export const withoutControls = (text: string) => stripVTControlCharacters(text.replace(TERMINAL_COMMAND, ""))

@@ -1,9 +1,9 @@
 // What an inspection says about the imports, versions and interfaces that it has met.
 import { join } from "node:path"
-import { messageOf } from "../../base/common.ts"
-import type { SceneCodeDiagnostic as Finding } from "../../scenes/code/scene-code.ts"
-import { importVerdict, packageName, SCENE_CODE_HOST_LIBRARIES } from "../../scenes/code/scene-rules.ts"
-import { type ProjectResolver, relativeFile } from "./remotion-resolve.ts"
+import { messageOf } from "../../../base/common.ts"
+import type { SceneCodeDiagnostic as Finding } from "../../../scenes/code/scene-code.ts"
+import { importVerdict, packageName, SCENE_CODE_HOST_LIBRARIES } from "../../../scenes/code/scene-rules.ts"
+import { type ProjectResolver, relativeFile } from "../remotion-resolve.ts"
 import type { FrameworkName, ImportRecord, Registration } from "./source-module.ts"
 
 export type PackageVersion = { package: string; requested: string; host: string | null; matches: boolean }

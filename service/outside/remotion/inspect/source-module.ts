@@ -1,7 +1,7 @@
 // What one source file of a project imports and registers, read from its syntax tree.
-import { type SceneCodeDiagnostic, scanSceneCode } from "../../scenes/code/scene-code.ts"
-import { lineColumn, parseTsx, type TsxNode, type TsxTree, walkTsx } from "../../scenes/code/tsx-tree.ts"
-import { isBareSpecifier } from "./remotion-resolve.ts"
+import { type SceneCodeDiagnostic, scanSceneCode } from "../../../scenes/code/scene-code.ts"
+import { lineColumn, parseTsx, type TsxNode, type TsxTree, walkTsx } from "../../../scenes/code/tsx-tree.ts"
+import { isBareSpecifier } from "../remotion-resolve.ts"
 
 type Place = { file: string; line: number; column: number }
 

@@ -1,4 +1,4 @@
-import { parseTsx, type TsxNode, walkTsx } from "../../scenes/code/tsx-tree.ts"
+import { parseTsx, type TsxNode, walkTsx } from "../../../scenes/code/tsx-tree.ts"
 
 const OWN_MARKER = "__quenlomirProjectMarker"
 

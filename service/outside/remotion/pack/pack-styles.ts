@@ -1,9 +1,9 @@
 // The files that a project's style sheets name.
 import type { OnResolveArgs, OnResolveResult } from "esbuild"
-import { finding } from "./inspection-findings.ts"
+import { finding } from "../inspect/inspection-findings.ts"
+import { slashed } from "../project-files.ts"
+import { isBareSpecifier, isMissingFile, relativeFile } from "../remotion-resolve.ts"
 import type { Packing } from "./pack-plugin.ts"
-import { slashed } from "./project-files.ts"
-import { isBareSpecifier, isMissingFile, relativeFile } from "./remotion-resolve.ts"
 
 export const LEFT_OUT_SHEET = "external-left-out"
 

@@ -1,8 +1,8 @@
 // The module that a project is packed into: what stands around its entry, and how it finds its files and styles.
-import { projectPage } from "./page/project-page.ts"
-import { projectScene } from "./page/project-scene.ts"
-import { ASSET_MARKER, SERVED_MARKER, servedFolder } from "./remotion-assets.ts"
-import { PAGE_LIBRARIES } from "./remotion-facade.ts"
+import { projectPage } from "../page/project-page.ts"
+import { projectScene } from "../page/project-scene.ts"
+import { ASSET_MARKER, SERVED_MARKER, servedFolder } from "../remotion-assets.ts"
+import { PAGE_LIBRARIES } from "../remotion-facade.ts"
 
 export const PAGE_MODULE = "external-page"
 

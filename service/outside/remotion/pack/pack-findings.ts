@@ -1,7 +1,7 @@
 import type { BuildFailure } from "esbuild"
-import type { SceneCodeDiagnostic } from "../../scenes/code/scene-code.ts"
-import { diagnosticsOf } from "../../scenes/compile/compile-findings.ts"
-import { finding, missingExport } from "./inspection-findings.ts"
+import type { SceneCodeDiagnostic } from "../../../scenes/code/scene-code.ts"
+import { diagnosticsOf } from "../../../scenes/compile/compile-findings.ts"
+import { finding, missingExport } from "../inspect/inspection-findings.ts"
 
 const HINTS: Record<string, string> = {
   CODE_IMPORT_FORBIDDEN: "工程只能导入所在仓库内的文件和已安装的依赖，不能使用 Node.js 内置模块。",

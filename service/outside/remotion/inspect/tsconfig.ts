@@ -1,9 +1,9 @@
 // Of a project's TypeScript configuration, the rules by which imports are found. Nothing in it is run.
 import { readFileSync } from "node:fs"
 import { dirname, isAbsolute, join, resolve } from "node:path"
-import { isRecord } from "../../../contracts/values.ts"
-import { isPathInside } from "../../base/disk/mcp-paths.ts"
-import { foldersUp, forbidden, isRegularFile, realPath } from "./project-files.ts"
+import { isRecord } from "../../../../contracts/values.ts"
+import { isPathInside } from "../../../base/disk/mcp-paths.ts"
+import { foldersUp, forbidden, isRegularFile, realPath } from "../project-files.ts"
 
 export type ImportRules = {
   /** Absolute. */

@@ -1,0 +1,71 @@
+// The texts of the main process: menus, dialogs and its own answers. They come from the catalogue of the pages.
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { editionCopy } from "../contracts/channel.ts"
+import { chooseLocale } from "../contracts/locale.ts"
+import { isRecord } from "../contracts/values.ts"
+import { capabilitiesFor } from "../service/base/channel.ts"
+import { appDir } from "../service/base/disk/paths.ts"
+import { getSettings } from "../service/workspace/settings/settings-store.ts"
+
+type Dictionary = Record<string, unknown>
+type Policy = { locales: { code: string }[]; source: string; fallback: string }
+
+/** The dictionaries stand in the order in which they are asked. */
+export type DesktopTexts = { locale: string; dictionaries: Dictionary[]; errors: Dictionary[]; policy: Policy }
+
+export const TEXTS_CHANNEL = "desktop:texts"
+
+const listeners = new Set<() => void>()
+let current: DesktopTexts = {
+  locale: "zh-CN",
+  dictionaries: [],
+  errors: [],
+  policy: { locales: [], source: "zh-CN", fallback: "en" },
+}
+
+export const desktopTexts = () => current
+
+export async function loadDesktopLocale(languages: readonly string[], stored?: unknown, folder = appDir()) {
+  const read = async (...path: string[]) => JSON.parse(await readFile(join(folder, "web", "locales", ...path), "utf8"))
+  const policy: Policy = await read("index.json")
+  const codes = policy.locales.map(({ code }) => code)
+  const locale = chooseLocale(codes, policy.fallback, languages, stored)
+  const order = [...new Set([locale, policy.fallback, policy.source])]
+  const dictionary = async (language: string, namespace: string): Promise<Dictionary> => {
+    const entries = await read(language, `${namespace}.json`).catch(() => null)
+    return isRecord(entries) ? editionCopy(entries, capabilitiesFor().helpEdition) : {}
+  }
+  const [desktop, app, errors] = await Promise.all(
+    ["desktop", "app", "errors"].map(name => Promise.all(order.map(language => dictionary(language, name)))),
+  )
+  return { locale, dictionaries: order.map((_, at) => ({ ...app[at], ...desktop[at] })), errors, policy }
+}
+
+function replace(texts: DesktopTexts): DesktopTexts {
+  current = texts
+  for (const listener of [...listeners]) listener()
+  return texts
+}
+
+export async function ensureDesktopLocale(): Promise<void> {
+  if (!current.dictionaries.length) replace(await loadDesktopLocale([], "zh-CN"))
+}
+
+export async function refreshDesktopLocale(languages: readonly string[]): Promise<DesktopTexts> {
+  return replace(await loadDesktopLocale(languages, (await getSettings()).uiLanguage))
+}
+
+export function subscribeDesktopLocale(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export function t(key: string, params: Record<string, unknown> = {}): string {
+  const name = key.slice(key.indexOf(".") + 1)
+  const entries = (key.startsWith("errors.") ? current.errors : current.dictionaries).map(texts => texts[name])
+  const text = entries.find((entry): entry is string => typeof entry === "string" && entry !== "") ?? key
+  return text.replace(/\{(\w+)\}/g, (whole, param) => (Object.hasOwn(params, param) ? String(params[param]) : whole))
+}
+
+export const formatNumber = (value: number) => new Intl.NumberFormat(current.locale).format(value)

@@ -1,0 +1,79 @@
+// What a link does in the window. Its receipt tells whoever sent it how far it came.
+import type { FocusEvent } from "../../contracts/job-event-types.ts"
+import { codeOf } from "../../service/base/messages/failure.ts"
+import { openPreviewPath } from "../../service/opening/preview-open.ts"
+import { getJob } from "../../service/workspace/jobs/job-store.ts"
+import { recordOpenReceived } from "../../service/workspace/jobs/open-receipts.ts"
+import { t } from "../i18n.ts"
+import { type MainWindow, workbenchAddress } from "../main-window.ts"
+import type { Dialogs } from "../shell/types.ts"
+import type { Openers } from "./deep-links.ts"
+import type { Choose, ExternalAccess } from "./external-bookmarks.ts"
+
+interface OpenerSteps {
+  showWindow: MainWindow["showWindow"]
+  /** To the presenter and to the page. */
+  present(event: object): void
+  access: Pick<ExternalAccess, "requestPath">
+  choose: Choose
+  dialogs: Pick<Dialogs, "ask">
+}
+
+type Receipt = ReturnType<typeof recordOpenReceived>
+
+export function createOpeners({ showWindow, present, access, choose, dialogs }: OpenerSteps): Openers {
+  function focus(receipt: Receipt, jobId: string, seconds: number | null, note: string | null): void {
+    const event: Omit<FocusEvent, "afterCompile"> = {
+      type: "focus",
+      jobId,
+      atSeconds: seconds ?? 0,
+      openPreview: true,
+      previewSeek: true,
+      requestId: receipt.id,
+      ...(note && { noteIds: [note] }),
+      at: new Date().toISOString(),
+    }
+    present(event)
+  }
+
+  async function fail(receipt: Receipt, error: unknown): Promise<void> {
+    receipt.failed(error)
+    showWindow()
+    const key = `errors.${codeOf(error)}`
+    const message = t(key) === key ? t("errors.PREVIEW_OPEN_FAILED") : t(key)
+    await dialogs.ask({ type: "warning", title: t("desktop.previewOpenFailedTitle"), message })
+  }
+
+  return {
+    async openJob(jobId, capabilities, seconds, note) {
+      const receipt = recordOpenReceived({ jobId, seconds })
+      try {
+        await getJob(jobId)
+      } catch (error) {
+        return fail(receipt, error)
+      }
+      receipt.opened({ jobId, reused: true })
+      if (!capabilities) return focus(receipt, jobId, seconds, note)
+      const place = { ...(seconds !== null && { t: String(seconds) }), ...(note && { note }) }
+      showWindow(workbenchAddress({ job: jobId, capabilities: "1", ...place })).focus()
+    },
+    async openPath({ path, seconds, note }) {
+      showWindow().focus()
+      const receipt = recordOpenReceived({ path, seconds })
+      const askUser: Choose = options => {
+        receipt.awaiting()
+        return choose(options)
+      }
+      try {
+        const request = { path, ...(seconds !== null && { t: seconds }), ...(note && { note }) }
+        const opened = await openPreviewPath(request, { authorize: source => access.requestPath(source, askUser) })
+        receipt.opened(opened)
+        focus(receipt, opened.jobId, opened.seconds, note)
+      } catch (error) {
+        await fail(receipt, error)
+      }
+    },
+    openSample: ({ sample, language }) =>
+      showWindow(workbenchAddress({ sample, ...(language && { language }) })).focus(),
+  }
+}

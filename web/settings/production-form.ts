@@ -1,0 +1,160 @@
+// The production settings: one form, drawn for the next video and for the open work.
+import type { VideoSettings } from "../../contracts/settings.ts"
+import { byId, whileDisabled } from "../common/elements.ts"
+import { api, jsonPost } from "../common/page-api.ts"
+import { toast } from "../common/toast.ts"
+import { page } from "../page.ts"
+import { currentLocale, t } from "../text/i18n.ts"
+import { applyChannelVisibility } from "../views.ts"
+import { markEditorDirty } from "../work/work-save.ts"
+import { fillForm } from "./form/fill-form.ts"
+import { updateMusicPreview, updateOutputs, updateStyleControls, updateVoicePreview } from "./form/form-outputs.ts"
+import { formIn, isWorkForm, part, type SettingsForm, setting, ttsSetting } from "./form/form-parts.ts"
+import { formFields, readSettings } from "./form/read-form.ts"
+import { bindBrandLogo, bindPronunciation, updateOutroControls } from "./outro-controls.ts"
+import { updateTtsControls, updateTtsEngineNote } from "./voice-controls.ts"
+
+export { readSettings, updateMusicPreview, updateOutputs, updateStyleControls, updateVoicePreview }
+
+/** What the open work's controls held when they last agreed with `page.activeSettings`, and at their last event. */
+let collected = ""
+let noticed = ""
+
+const baseOf = (form: SettingsForm) => (isWorkForm(form) ? page.activeSettings : page.createBase)
+
+function controlValues(form: SettingsForm): string {
+  const controls = form.querySelectorAll<HTMLInputElement>(
+    'input:not([type="file"]), select, textarea:not([data-pronunciation-text])',
+  )
+  const values = [...controls].map(({ type, checked, value }) => (type === "checkbox" ? checked : value))
+  return JSON.stringify([values, form.customBrandLogo, form.dataset.ttsExplicit])
+}
+
+/** A form that stands is filled again in its place: the keyboard, open folds and a half-written dictionary stay. */
+export function populateSettings(
+  container: HTMLElement,
+  settings: VideoSettings | null,
+  { replace = false } = {},
+): void {
+  const standing = formIn(container)
+  if (!settings || (standing && !replace)) return
+  const form = standing ?? createForm(container)
+  delete form.dataset.ttsExplicit
+  delete form.dataset.reviewExplicit
+  const recommended = isWorkForm(form) ? page.currentJob?.musicRecommendation : undefined
+  form.musicRecommendation = recommended as SettingsForm["musicRecommendation"]
+  fillForm(form, settings)
+  updateForm(form)
+  if (isWorkForm(form)) collected = noticed = controlValues(form)
+}
+
+/** An untouched form writes nothing: it would add the fields that the work leaves unsaid, and so force a save. */
+export function collectDraft(): void {
+  const { value: title } = byId<HTMLInputElement>("workTitleInput")
+  if (page.draft && (page.draft.title ?? "") !== title) page.draft.title = title
+  const form = formIn(byId("projectSettings"))
+  if (!form || !page.activeSettings || controlValues(form) === collected) return
+  Object.assign(page.activeSettings, readSettings(form, page.activeSettings))
+  collected = controlValues(form)
+}
+
+function createForm(container: HTMLElement): SettingsForm {
+  container.replaceChildren(byId<HTMLTemplateElement>("settingsTemplate").content.cloneNode(true))
+  const form = formIn(container) as SettingsForm
+  const onEvent = ({ target }: Event) => onEdit(form, target as HTMLElement)
+  form.addEventListener("input", onEvent)
+  form.addEventListener("change", onEvent)
+  for (const preset of form.querySelectorAll<HTMLElement>("[data-seconds]")) {
+    preset.addEventListener("click", () => {
+      const field = Object.assign(setting(form, "targetSeconds"), { value: preset.dataset.seconds })
+      field.dispatchEvent(new Event("input", { bubbles: true }))
+    })
+  }
+  part(form, "import-music").addEventListener("click", () => chooseMusic(container))
+  const keep = part<HTMLButtonElement>(form, "save-default")
+  keep.addEventListener("click", () => whileDisabled(keep, () => saveAsDefault(form)).catch(showFailure))
+  const language = currentLocale().startsWith("zh") ? "zh" : "en"
+  part<HTMLAnchorElement>(form, "voice-help").href = `/help/index.html?guide=product#voice-choice-${language}`
+  bindBrandLogo(form, () => noteEdit(form))
+  bindPronunciation(form)
+  applyChannelVisibility()
+  return form
+}
+
+const showFailure = (error: Error) => toast(error.message)
+
+function onEdit(form: SettingsForm, control: HTMLElement): void {
+  if (control.dataset.ttsSetting) form.dataset.ttsExplicit = "true"
+  if (control.dataset.setting === "review") form.dataset.reviewExplicit = "true"
+  if (control === ttsSetting(form, "engine")) updateTtsControls(form)
+  updateForm(form)
+  noteEdit(form)
+}
+
+/** A field reports its change once more when it is left, which may be after the save. */
+function noteEdit(form: SettingsForm): void {
+  if (!isWorkForm(form) || controlValues(form) === noticed) return
+  noticed = controlValues(form)
+  markEditorDirty()
+}
+
+function updateForm(form: SettingsForm): void {
+  updateStyleControls(form)
+  updateOutputs(form)
+  updateTtsEngineNote(form)
+  updateVoicePreview(form)
+  updateMusicPreview(form)
+  updateOutroControls(form)
+}
+
+/** Points at a number outside its bounds, which the service would refuse without naming the field. */
+export function reportNumbers(form: HTMLElement): boolean {
+  const fields = [...form.querySelectorAll<HTMLInputElement>('[type="number"]')]
+  return fields.every(field => !field.checkVisibility() || field.validity.stepMismatch || field.reportValidity())
+}
+
+/** Nothing of the base is sent: a work's pictures, pauses and range colours would spoil every later one. */
+async function saveAsDefault(form: SettingsForm): Promise<void> {
+  if (!reportNumbers(form)) return
+  const base = baseOf(form) ?? {}
+  const { tts } = readSettings(form, base)
+  const fields = formFields(form, base)
+  const saved = await jsonPost<VideoSettings>("/api/settings", {
+    ...fields,
+    aspectPreset: fields.aspectPreset ?? null,
+    tts: tts ?? null,
+  })
+  if (page.state) page.state.settings = saved
+  if (isWorkForm(form) && page.createBase) {
+    page.createBase = { ...page.createBase, ...fields, tts }
+    populateSettings(byId("createSettings"), page.createBase, { replace: true })
+  }
+  toast(t("app.settingsDefaultSaved"))
+}
+
+function chooseMusic(container: HTMLElement): void {
+  const chooser = byId<HTMLInputElement>("musicInput")
+  chooser.onchange = async () => {
+    const file = chooser.files?.[0]
+    if (file) await importMusic(container, file).catch(showFailure)
+    chooser.value = ""
+  }
+  chooser.click()
+}
+
+async function importMusic(container: HTMLElement, file: File): Promise<void> {
+  const jobId = page.currentJob?.id
+  const body = new FormData()
+  body.append("file", file)
+  const { name } = await api("/api/music", { method: "POST", body })
+  page.music = await api("/api/music")
+  const form = formIn(container) as SettingsForm
+  const base = baseOf(form)
+  // The music is in the list now, but another work doesn't get it.
+  if (!base || (isWorkForm(form) && page.currentJob?.id !== jobId)) return
+  // Into the base, since a redrawn form no longer knows which of its blocks were set by hand.
+  Object.assign(base, readSettings(form, base), { musicFile: name })
+  populateSettings(container, base, { replace: true })
+  markEditorDirty()
+  toast(t("app.settingsMusicAdded"))
+}
