@@ -9,6 +9,7 @@ import { appDir } from "../service/base/disk/paths.ts"
 import { getSettings } from "../service/workspace/settings/settings-store.ts"
 
 type Dictionary = Record<string, unknown>
+type Params = Record<string, unknown>
 type Policy = { locales: { code: string }[]; source: string; fallback: string }
 
 /** The dictionaries stand in the order in which they are asked. */
@@ -26,18 +27,25 @@ let current: DesktopTexts = {
 
 export const desktopTexts = () => current
 
+const read = async (folder: string, name: string) =>
+  JSON.parse(await readFile(join(folder, "web", "locales", name), "utf8"))
+const lookupOrder = (locale: string, { fallback, source }: Policy) => [...new Set([locale, fallback, source])]
+
+function readDictionaries(folder: string, languages: string[], namespace: string): Promise<Dictionary[]> {
+  const forEdition = (entries: unknown) =>
+    isRecord(entries) ? editionCopy<Dictionary>(entries, capabilitiesFor().helpEdition) : {}
+  return Promise.all(
+    languages.map(language => read(folder, `${language}/${namespace}.json`).then(forEdition, () => ({}))),
+  )
+}
+
 export async function loadDesktopLocale(languages: readonly string[], stored?: unknown, folder = appDir()) {
-  const read = async (...path: string[]) => JSON.parse(await readFile(join(folder, "web", "locales", ...path), "utf8"))
-  const policy: Policy = await read("index.json")
+  const policy: Policy = await read(folder, "index.json")
   const codes = policy.locales.map(({ code }) => code)
   const locale = chooseLocale(codes, policy.fallback, languages, stored)
-  const order = [...new Set([locale, policy.fallback, policy.source])]
-  const dictionary = async (language: string, namespace: string): Promise<Dictionary> => {
-    const entries = await read(language, `${namespace}.json`).catch(() => null)
-    return isRecord(entries) ? editionCopy(entries, capabilitiesFor().helpEdition) : {}
-  }
+  const order = lookupOrder(locale, policy)
   const [desktop, app, errors] = await Promise.all(
-    ["desktop", "app", "errors"].map(name => Promise.all(order.map(language => dictionary(language, name)))),
+    ["desktop", "app", "errors"].map(name => readDictionaries(folder, order, name)),
   )
   return { locale, dictionaries: order.map((_, at) => ({ ...app[at], ...desktop[at] })), errors, policy }
 }
@@ -61,9 +69,18 @@ export function subscribeDesktopLocale(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-export function t(key: string, params: Record<string, unknown> = {}): string {
+export const t = (key: string, params?: Params) =>
+  textIn(key.startsWith("errors.") ? current.errors : current.dictionaries, key, params)
+
+/** For what is seldom said in the words of another namespace. */
+export async function translatorOf(namespace: string) {
+  const dictionaries = await readDictionaries(appDir(), lookupOrder(current.locale, current.policy), namespace)
+  return (key: string, params?: Params) => textIn(dictionaries, key, params)
+}
+
+function textIn(dictionaries: Dictionary[], key: string, params: Params = {}): string {
   const name = key.slice(key.indexOf(".") + 1)
-  const entries = (key.startsWith("errors.") ? current.errors : current.dictionaries).map(texts => texts[name])
+  const entries = dictionaries.map(texts => texts[name])
   const text = entries.find((entry): entry is string => typeof entry === "string" && entry !== "") ?? key
   return text.replace(/\{(\w+)\}/g, (whole, param) => (Object.hasOwn(params, param) ? String(params[param]) : whole))
 }

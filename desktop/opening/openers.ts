@@ -47,15 +47,17 @@ export function createOpeners({ showWindow, present, access, choose, dialogs }: 
   return {
     async openJob(jobId, capabilities, seconds, note) {
       const receipt = recordOpenReceived({ jobId, seconds })
-      try {
-        await getJob(jobId)
-      } catch (error) {
-        return fail(receipt, error)
-      }
+      const job = await getJob(jobId).catch(error => fail(receipt, error))
+      if (!job) return
       receipt.opened({ jobId, reused: true })
-      if (!capabilities) return focus(receipt, jobId, seconds, note)
-      const place = { ...(seconds !== null && { t: String(seconds) }), ...(note && { note }) }
-      showWindow(workbenchAddress({ job: jobId, capabilities: "1", ...place })).focus()
+      // The page follows a focus only into a picture that is ready. Any other work is shown by its address.
+      const isReady = job.status === "compiled" || job.status === "done"
+      const isShown = new URL(showWindow().state().url).searchParams.get("job") === jobId
+      if (capabilities || !(isReady || isShown)) {
+        const place = { ...(seconds !== null && { t: String(seconds) }), ...(note && { note }) }
+        showWindow(workbenchAddress({ job: jobId, ...(capabilities && { capabilities: "1" }), ...place })).focus()
+      }
+      if (!capabilities) focus(receipt, jobId, seconds, note)
     },
     async openPath({ path, seconds, note }) {
       showWindow().focus()

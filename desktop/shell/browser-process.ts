@@ -7,6 +7,7 @@ type Command = { sessionId?: string; resolve(result: any): void; reject(error: E
 export type SessionListener = (method: string, params: any) => void
 export type BrowserProcess = Awaited<ReturnType<typeof startBrowserProcess>>
 
+const ENDED = Symbol("ended")
 const CLOSING_MS = 2500
 const KEPT_OUTPUT = 1500
 
@@ -63,6 +64,7 @@ export async function startBrowserProcess(command: BrowserCommand, env?: NodeJS.
       kill()
       transport.close()
       failCommands()
+      sessions.emit(ENDED)
       resolve(code === 0)
     }
     child.once("exit", end).once("error", end)
@@ -74,7 +76,11 @@ export async function startBrowserProcess(command: BrowserCommand, env?: NodeJS.
   return {
     version: String(product).replace(/^.*\//, ""),
     ended,
-    isGone: () => isGone,
+    /** Unlike the promise it can be left again, by those who come and go. */
+    onEnd(listener: () => void): () => void {
+      sessions.once(ENDED, listener)
+      return () => void sessions.off(ENDED, listener)
+    },
     send,
     /** For commands that only fail when what they speak to is gone, which is told by an event. */
     tell: (method: string, params?: object, sessionId?: string) => void send(method, params, sessionId).catch(() => {}),

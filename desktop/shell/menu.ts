@@ -5,7 +5,7 @@ import type { ShellWindow } from "./window.ts"
 
 type Role = { keys?: string; isNative?: boolean; act(window: ShellWindow, quit: () => void): unknown }
 
-const COMMAND = process.platform === "darwin" ? 4 : 2
+const ZOOMS = [0.5, 0.67, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 2]
 
 const editing = (command: string, key: string): Role => ({
   keys: `CommandOrControl+${key}`,
@@ -13,14 +13,9 @@ const editing = (command: string, key: string): Role => ({
   act: window => window.page()?.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] }),
 })
 
-/** The browser zooms only on its own keys; it takes those that name a native code. */
-const zooming = (key: string, code: number): Role => ({
+const zooming = (key: string, change: (factor: number) => number): Role => ({
   keys: `CommandOrControl+${key}`,
-  isNative: true,
-  act(window) {
-    const press = { modifiers: COMMAND, key, windowsVirtualKeyCode: code, nativeVirtualKeyCode: code }
-    return window.page()?.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...press })
-  },
+  act: window => window.zoom(change),
 })
 
 const reloading = (ignoreCache: boolean) => (window: ShellWindow) => window.page()?.send("Page.reload", { ignoreCache })
@@ -40,9 +35,9 @@ const ROLES: Record<string, Role> = {
   reload: { keys: "CommandOrControl+R", isNative: true, act: reloading(false) },
   forceReload: { keys: "CommandOrControl+Shift+R", isNative: true, act: reloading(true) },
   toggleDevTools: { act: openDevTools },
-  resetZoom: zooming("0", 48),
-  zoomIn: zooming("=", 187),
-  zoomOut: zooming("-", 189),
+  resetZoom: zooming("0", () => 1),
+  zoomIn: zooming("=", now => ZOOMS.find(step => step > now) ?? now),
+  zoomOut: zooming("-", now => ZOOMS.findLast(step => step < now) ?? now),
   togglefullscreen: { keys: "F11", isNative: true, act: window => window.toggle("fullscreen") },
   minimize: { act: window => window.toggle("minimized") },
   zoom: { act: window => window.toggle("maximized") },

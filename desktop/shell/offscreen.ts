@@ -100,12 +100,12 @@ async function createWindow(browser: BrowserProcess, rules: Rules, options: Offs
       browser.listen("", (method, params) => {
         if (method === "Target.detachedFromTarget" && params.sessionId === sessionId) destroy()
       }),
+      browser.onEnd(() => {
+        events.emit("detach")
+        destroy()
+      }),
     )
     signal?.addEventListener("abort", destroy)
-    void browser.ended.then(() => {
-      if (!isDestroyed) events.emit("detach")
-      destroy()
-    })
     return {
       debugger: {
         attach() {},

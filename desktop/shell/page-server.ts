@@ -24,6 +24,8 @@ export type PageServer = Awaited<ReturnType<typeof startPageServer>>
 export async function startPageServer(answer: PageAnswer) {
   const cookie = { name: COOKIE, value: randomBytes(32).toString("hex") }
   const expected = Buffer.from(`${COOKIE}=${cookie.value}`)
+  // The browser drops a session's cookies when its last window closes.
+  const expires = Math.round(Date.now() / 1000) + 365 * 24 * 3600
   const uploads = new Map<string, Buffer>()
 
   function isOwnBrowser({ headers }: IncomingMessage): boolean {
@@ -65,7 +67,7 @@ export async function startPageServer(answer: PageAnswer) {
   await once(server.listen(0, "127.0.0.1"), "listening")
   return {
     port: (server.address() as AddressInfo).port,
-    cookie: { ...cookie, url: DESKTOP_PAGE_ORIGIN, httpOnly: true, sameSite: "Strict" },
+    cookie: { ...cookie, url: DESKTOP_PAGE_ORIGIN, httpOnly: true, sameSite: "Strict", expires },
     takeBytes(id: string): Buffer | undefined {
       const bytes = uploads.get(id)
       uploads.delete(id)

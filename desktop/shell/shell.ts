@@ -43,6 +43,7 @@ export function createShell(args: string[]): Shell {
   let menu: MenuItem[] = []
   let server: PageServer | undefined
   let running: Promise<WindowBrowser> | undefined
+  let isAsking = false
   let isEnding = false
 
   const handlers = new Map<string, ChannelHandler>([
@@ -78,6 +79,21 @@ export function createShell(args: string[]): Shell {
     return started
   }
 
+  async function quit(): Promise<void> {
+    if (isAsking) return
+    isAsking = true
+    // First, while the page can still save: a quit that waits for tasks takes no more changes.
+    const answers = await Promise.all([...windows].map(window => window.page()?.mayLeave()))
+    isAsking = false
+    if (answers.includes(false) || isEnding || !emit("before-quit")) return
+    try {
+      emit("will-quit")
+    } catch (error) {
+      console.error(error)
+    }
+    await end(0)
+  }
+
   async function end(code: number): Promise<void> {
     isEnding = true
     dialogs.closeAll()
@@ -104,14 +120,7 @@ export function createShell(args: string[]): Shell {
     },
     languages: preferredLanguages,
     on,
-    quit() {
-      if (isEnding || !emit("before-quit")) return
-      try {
-        emit("will-quit")
-      } finally {
-        void end(0)
-      }
-    },
+    quit: () => void quit(),
     exit: code => void end(code),
 
     createWindow(options) {

@@ -7,6 +7,7 @@ import { type BrowserCommand, windowBrowser } from "../../service/render/rendere
 import { PAGE_HOST } from "./addresses.ts"
 import { type BrowserProcess, startBrowserProcess } from "./browser-process.ts"
 import { EMPTY_PAGE, type PageServer } from "./page-server.ts"
+import type { WindowOptions } from "./types.ts"
 
 export interface WindowBrowserOptions {
   profile: string
@@ -33,6 +34,9 @@ const FLAGS = [
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-component-extensions-with-background-pages",
+  // These two call their maker in spite of that. No browser connects to this port.
+  "--gaia-url=http://127.0.0.1:1/",
+  "--component-updater=url-source=http://127.0.0.1:1/",
   "--disable-default-apps",
   "--disable-extensions",
   "--disable-sync",
@@ -48,7 +52,9 @@ export async function startWindowBrowser({ profile, temp, switches, server }: Wi
   const shared = [...flags, `--user-data-dir=${profile}`, "--test-type"]
   const pages = `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${server.port}`
   const env = { ...process.env, TMPDIR: temp }
-  const browser = await startPatiently({ executable, flags: [...shared, ...FLAGS, pages, ...switches] }, env)
+  const isHeadless = switches.some(name => name.startsWith("--headless"))
+  const own = [...FLAGS, pages, ...switches, ...(isHeadless ? ["--screen-info={1920x1080}"] : [])]
+  const browser = await startPatiently({ executable, flags: [...shared, ...own] }, env)
   /** By the address of the empty page that each was asked to show. */
   const opening = new Map<string, (targetId: string) => void>()
   const known = new Set<string>()
@@ -69,18 +75,18 @@ export async function startWindowBrowser({ profile, temp, switches, server }: Wi
     browser.send("Target.setDiscoverTargets", { discover: true }),
   ])
 
-  function askForWindow(url: string, fail: (error: Error) => void): void {
-    if (switches.some(name => name.startsWith("--headless"))) browser.send("Target.createTarget", { url }).catch(fail)
-    else spawn(executable, [...shared, `--app=${url}`], { env, stdio: "ignore" }).once("error", fail)
+  function askForWindow(url: string, size: string, fail: (error: Error) => void): void {
+    if (isHeadless) browser.send("Target.createTarget", { url }).catch(fail)
+    else spawn(executable, [...shared, size, `--app=${url}`], { env, stdio: "ignore" }).once("error", fail)
   }
 
   return {
     ...browser,
-    async openWindow(title: string): Promise<PageTarget> {
+    async openWindow({ title, width, height }: WindowOptions): Promise<PageTarget> {
       const url = `${EMPTY_PAGE}?${encodeURIComponent(title)}#${randomUUID()}`
       const targetId = await new Promise<string>((resolve, reject) => {
         opening.set(url, resolve)
-        askForWindow(url, reject)
+        askForWindow(url, `--window-size=${width},${height}`, reject)
         void browser.ended.then(() => reject(new Error("Target closed")))
         setTimeout(reject, OPENING_MS, new Error("The browser did not open a window")).unref()
       }).finally(() => opening.delete(url))

@@ -1,4 +1,5 @@
 // The page of one window for as long as that window stands: its documents, its calls and where it may go.
+import { setTimeout as delay } from "node:timers/promises"
 import { DESKTOP_PAGE_ORIGIN } from "../../contracts/app-constants.ts"
 import { forApplication, forBrowser } from "./addresses.ts"
 import { BINDING, BYTES_KEY, type PageCall, RECEIVER, type ShellMessage } from "./page/protocol.ts"
@@ -17,10 +18,12 @@ export interface PageOwner {
   closed(): void
 }
 
+const HUNG_MS = 1500
+
 export type WindowPage = Awaited<ReturnType<typeof openWindowPage>>
 
 export async function openWindowPage(browser: WindowBrowser, options: WindowOptions, owner: PageOwner) {
-  const { targetId, sessionId } = await browser.openWindow(options.title)
+  const { targetId, sessionId } = await browser.openWindow(options)
   const send = (method: string, params?: object) => browser.send(method, params, sessionId)
   const tell = (method: string, params?: object) => browser.tell(method, params, sessionId)
   /** The top document's own world, when that document is one of ours. */
@@ -30,6 +33,7 @@ export async function openWindowPage(browser: WindowBrowser, options: WindowOpti
   /** What the application itself loads needs nobody's leave. */
   let ordered: string | undefined
   let isFirst = true
+  let onAnswer = (_leaves: boolean) => {}
 
   function deliver(message: ShellMessage, to = context): void {
     if (!to || to !== context) return
@@ -83,6 +87,7 @@ export async function openWindowPage(browser: WindowBrowser, options: WindowOpti
         tell("Fetch.continueRequest", { requestId })
       } else tell("Fetch.failRequest", { requestId, errorReason: "Aborted" })
     },
+    "Page.javascriptDialogClosed": ({ result }) => onAnswer(result),
     "Log.entryAdded": ({ entry }) => owner.said(entry.text),
     "Inspector.targetCrashed": () => {
       context = undefined
@@ -95,6 +100,7 @@ export async function openWindowPage(browser: WindowBrowser, options: WindowOpti
     browser.listen("", (method, params) => {
       if (method !== "Target.detachedFromTarget" || params.sessionId !== sessionId) return
       for (const stop of stops) stop()
+      onAnswer(true)
       owner.closed()
     }),
   ]
@@ -115,10 +121,21 @@ export async function openWindowPage(browser: WindowBrowser, options: WindowOpti
     send,
     async load(address: string): Promise<void> {
       ordered = forBrowser(address).split("#")[0]
-      isLoaded = false
       await send("Page.navigate", { url: forBrowser(address) })
     },
     post: (channel: string, value: unknown) => isLoaded && deliver({ channel, value }),
+    /** A page with unsaved edits asks its user, and is closed when they agree. */
+    async mayLeave(): Promise<boolean> {
+      const expression = 'dispatchEvent(new Event("beforeunload", { cancelable: true }))'
+      const asked = send("Runtime.evaluate", { expression }).catch(() => undefined)
+      if ((await Promise.race([asked, delay(HUNG_MS)]))?.result.value !== false) return true
+      return new Promise(resolve => {
+        onAnswer = resolve
+        void browser.ended.then(() => resolve(true))
+        tell("Page.bringToFront")
+        tell("Page.close")
+      })
+    },
     close: () => browser.tell("Target.closeTarget", { targetId }),
   }
 }

@@ -1,5 +1,6 @@
 // A window of the application. A browser's window cannot be hidden: a closed one counts as hidden, and showing it makes
 // it again at the address where it was. So does a crash of its page or of the whole browser.
+import { setTimeout as delay } from "node:timers/promises"
 import { createEvents } from "./events.ts"
 import type { Sender, Window, WindowEvents, WindowOptions } from "./types.ts"
 import type { WindowBrowser } from "./window-browser.ts"
@@ -18,8 +19,12 @@ export interface ShellWindow extends Window {
   page(): WindowPage | undefined
   /** Of the system's window: "normal", "minimized", "maximized" or "fullscreen". A second call returns to normal. */
   toggle(state: string): Promise<void>
+  zoom(change: (factor: number) => number): void
 }
 
+type Bounds = { left: number; top: number; width: number; height: number }
+
+const BOUNDS_MS = 1000
 /** A page that keeps crashing is left alone until it is asked for. */
 const MAX_REVIVALS = 3
 const REVIVAL_SPAN_MS = 30_000
@@ -33,7 +38,8 @@ export function createWindow(options: WindowOptions, host: WindowHost): ShellWin
   let isDestroyed = false
   let isMinimized = false
   let isHiding = false
-  let hasStood = false
+  let bounds: Bounds | undefined
+  let zoom = 1
   let revivals: number[] = []
 
   function mayRevive(): boolean {
@@ -81,11 +87,25 @@ export function createWindow(options: WindowOptions, host: WindowHost): ShellWin
       emit("page-gone")
       void stand()
     })
-    // Later ones come back where the user had put them.
-    if (!hasStood) await place(opened, options)
-    hasStood = true
+    bounds ??= await firstBounds(opened, options)
+    browser.tell("Browser.setWindowBounds", { windowId: opened.windowId, bounds })
+    if (zoom !== 1) window.zoom(now => now)
+    void followBounds(opened)
     // It fails when the window is closed at once, which is told by an event.
     if (url) opened.load(url).catch(() => {})
+  }
+
+  /** A window that is gone cannot be asked where it stood, and none tells when it is moved. */
+  async function followBounds(followed: WindowPage): Promise<void> {
+    const { browser, windowId } = followed
+    while (await delay(BOUNDS_MS, true, { ref: false })) {
+      const answer =
+        page === followed && (await browser.send("Browser.getWindowBounds", { windowId }).catch(() => null))
+      if (!answer) return
+      const { windowState, ...place } = answer.bounds
+      isMinimized = windowState === "minimized"
+      if (windowState === "normal") bounds = place
+    }
   }
 
   function stand(): Promise<void> {
@@ -114,6 +134,12 @@ export function createWindow(options: WindowOptions, host: WindowHost): ShellWin
     on,
     page: () => page,
     toggle: state => setState(now => (now === state ? "normal" : state)),
+    zoom(change) {
+      zoom = change(zoom)
+      // The browser's own zoom cannot be reached from here. Without a size, the scaled page follows the window's.
+      const metrics = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false, scale: zoom }
+      page?.tell(`Emulation.${zoom === 1 ? "clear" : "set"}DeviceMetricsOverride`, zoom === 1 ? {} : metrics)
+    },
     async load(address) {
       url = address
       if (page) await page.load(address)
@@ -135,13 +161,12 @@ export function createWindow(options: WindowOptions, host: WindowHost): ShellWin
 }
 
 /** In the middle of the screen, and no larger than it. */
-async function place({ browser, windowId, send }: WindowPage, size: WindowOptions): Promise<void> {
+async function firstBounds({ send }: WindowPage, size: WindowOptions): Promise<Bounds> {
   const expression = `[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight,
     outerWidth - innerWidth, outerHeight - innerHeight]`
   const { result } = await send("Runtime.evaluate", { expression, returnByValue: true })
   const [x, y, across, down, frameWidth, frameHeight]: number[] = result.value
   const width = Math.min(size.width + Math.max(0, frameWidth), across)
   const height = Math.min(size.height + Math.max(0, frameHeight), down)
-  const bounds = { left: x + ((across - width) >> 1), top: y + ((down - height) >> 1), width, height }
-  browser.tell("Browser.setWindowBounds", { windowId, bounds })
+  return { left: x + ((across - width) >> 1), top: y + ((down - height) >> 1), width, height }
 }

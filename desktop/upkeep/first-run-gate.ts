@@ -1,6 +1,7 @@
 // The first run in the running application: in front of every writing route, on the settings channel, and as a page.
+import { createAgentSetup } from "../../contracts/agent-setup.ts"
 import { routes } from "../../contracts/routes.ts"
-import { agentServerLaunch, detectAgentConfigKeys, generateAgentSetup } from "../../service/agents/agent-setup.ts"
+import { agentServerLaunch, detectAgentConfigKeys } from "../../service/agents/agent-setup.ts"
 import type { McpHost } from "../../service/agents/mcp/mcp-host.ts"
 import { readJson } from "../../service/base/common.ts"
 import { configFile, dataDir } from "../../service/base/disk/paths.ts"
@@ -8,7 +9,7 @@ import { deleteModel, downloadModel, modelStatus } from "../../service/models/st
 import { pickDefaultTtsEngine, thisHardware } from "../../service/providers/speech/selection.ts"
 import { getJob } from "../../service/workspace/jobs/job-store.ts"
 import { getSettings, updateSettings } from "../../service/workspace/settings/settings-store.ts"
-import { ensureDesktopLocale, refreshDesktopLocale } from "../i18n.ts"
+import { ensureDesktopLocale, refreshDesktopLocale, translatorOf } from "../i18n.ts"
 import { workbenchAddress } from "../main-window.ts"
 import { EVENT_CHANNEL } from "../pages/bridge.ts"
 import type { JobBridge } from "../pages/job-bridge.ts"
@@ -87,7 +88,8 @@ export function installFirstRun(wiring: FirstRunWiring): FirstRunService {
 }
 
 function createService({ app, paths, getWindow, busy, mcpHost }: FirstRunWiring): FirstRunService {
-  const folders = { appDir: paths.app, workspaceDir: paths.workspace, dataDir: dataDir() }
+  const folders = { appDir: paths.built ?? paths.app, workspaceDir: paths.workspace, dataDir: dataDir() }
+  const launch = agentServerLaunch({ isPackaged: app.packaged, execPath: process.execPath, ...folders })
   return createFirstRunService({
     directory: dataDir(),
     getSettings,
@@ -102,8 +104,7 @@ function createService({ app, paths, getWindow, busy, mcpHost }: FirstRunWiring)
     systemVoices: setupSystemVoices,
     localVoice: async () => (await readJson(configFile("voices.json"))).voices[0].id,
     busy,
-    agentSetup: () =>
-      generateAgentSetup(agentServerLaunch({ isPackaged: app.packaged, execPath: process.execPath, ...folders })),
+    agentSetup: async () => createAgentSetup(await translatorOf("status")).createAgentSetupFragments(launch),
     agentConfig: () => detectAgentConfigKeys({ workspaceDir: paths.workspace }),
     mcpHost,
     languageChanged: () => refreshDesktopLocale(app.languages()),

@@ -9,6 +9,8 @@ import type { Dialogs } from "../types.ts"
 export const hasDisplay = (env = process.env) =>
   process.platform !== "linux" || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
 
+const UNREADABLE = 255
+
 const unavailable = (cause?: unknown) =>
   failure("No dialog can be shown: it takes a display and the program zenity", {
     code: "DIALOG_UNAVAILABLE",
@@ -20,13 +22,15 @@ export function createDialogs(documents: string): Dialogs & { closeAll(): void }
   const shown = new Set<ChildProcess>()
 
   /** What was chosen, or null when the dialog was left. */
-  async function zenity(args: string[]): Promise<string | null> {
+  async function zenity(args: string[], env = process.env): Promise<string | null> {
     // Without a display it ends exactly like a cancelled dialog.
     if (!hasDisplay()) throw unavailable()
-    const child = spawn("zenity", args, { stdio: ["ignore", "pipe", "ignore"] })
+    const child = spawn("zenity", args, { env, stdio: ["ignore", "pipe", "ignore"] })
     shown.add(child)
     try {
       const [[code], output] = await Promise.all([once(child, "close"), text(child.stdout)])
+      // In a locale that is not installed, or not UTF-8, it cannot read any but plain ASCII arguments.
+      if (code === UNREADABLE && env === process.env) return await zenity(args, { ...env, LC_ALL: "C.UTF-8" })
       if (code !== 0 && code !== 1) throw new Error(`zenity ended with ${code}`)
       return code === 0 ? output.replace(/\n$/, "") : null
     } catch (error) {
