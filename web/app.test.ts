@@ -11,8 +11,8 @@ const shown = (selector: string, text: string | RegExp) => page.locator(selector
 const TITLE = '<img src=x onerror="alert(1)">'
 
 test("an empty workbench says how to begin; a work that appears is listed as text and opens by keyboard", async () => {
-  await shown("#homeTitle", "No works yet")
-  await shown("#homeAgentCommand", /sorvane\.mjs" mcp$/)
+  await shown("#heroTitle", "What is your video about?")
+  await shown("#jobListEmpty", "will appear here")
   writeWork("w1", { "source.txt": "" }, { title: TITLE, status: "error", stageKey: "failed" })
   await shown("#jobList .job-title", TITLE)
   await page.keyboard.press("Tab")
@@ -66,6 +66,7 @@ test("a refusal of the edition, plurals and the chosen language follow the reade
     return [refusal.split(".")[0], ...[1, 0].map(count => t("status.runtimeErrors", { count }))]
   })()`)
   assert.deepEqual(texts, ["The store edition can’t import PDF files", "1 error in a scene", "0 errors in scenes"])
+  await page.click("#settingsButton")
   await page.selectOption("#uiLanguage", "zh-CN")
   await shown("#recentWorksTitle", "最近的作品")
   assert.equal(await page.getAttribute("html", "lang"), "zh-CN")

@@ -1,4 +1,5 @@
 // The start of the workbench page.
+
 import type { JobEvent } from "../contracts/job-event-types.ts"
 import type { Fields } from "../contracts/values.ts"
 import { installAssets, refreshAssets } from "./assets/assets-host.ts"
@@ -9,7 +10,11 @@ import { api, jsonPost } from "./common/page-api.ts"
 import { toast } from "./common/toast.ts"
 import { installFeedback } from "./feedback.ts"
 import { followAddress, readPlayRequest } from "./frame/address.ts"
-import { installFirstSteps } from "./home/first-steps.ts"
+import { applyTemplate, installCreateView } from "./home/create-view.ts"
+import { installNewVideo } from "./home/new-video-host.ts"
+import { fillTemplateSelect } from "./home/production-template.ts"
+import { installZeroAuthoring } from "./home/zero-dialog.ts"
+import { installLibrary, startLibrary } from "./library/library-host.ts"
 import { installExternalProjects } from "./outside/external-host.ts"
 import { installHtmlPreview } from "./outside/html-host.ts"
 import { page } from "./page.ts"
@@ -17,6 +22,7 @@ import { installStoryboardWait, updateStoryboardWait } from "./progress/storyboa
 import { openTaskCard, retryTaskCard } from "./progress/task-actions.ts"
 import { createTaskDock } from "./progress/task-dock.ts"
 import { onJobEvent, readState, refresh, showState } from "./refresh.ts"
+import { groupVoices, installSettings, startSettings } from "./settings/install.ts"
 import { currentLocale, t } from "./text/i18n.ts"
 import { setupUiLanguage, showView, translatePage } from "./views.ts"
 import { installWorkPage } from "./work/install.ts"
@@ -29,11 +35,15 @@ const stopEvents = subscribeJobEvents(event => (early ? early.push(event) : onJo
 translatePage()
 readPlayRequest(address)
 installFrame()
-installFirstSteps()
+installCreateView()
+installNewVideo()
+installZeroAuthoring()
 installWorkPage()
 installHtmlPreview()
 installExternalProjects()
+installLibrary()
 installAssets()
+installSettings()
 start().catch(error => {
   stopEvents()
   early = []
@@ -66,12 +76,17 @@ async function start(): Promise<void> {
     api("/api/templates"),
   ])
   Object.assign(page, { voices, music, templates })
+  groupVoices()
   showState(state)
   await Promise.all([readDescribeConfig(), readMusicLibrary()])
+  fillTemplateSelect()
+  applyTemplate()
   // Not waited for: a large library must not keep the first picture away.
   if (address.get("view") !== "assets") refreshAssets()
+  startSettings().catch(error => toast(error.message))
   await followAddress(address)
   showHomeUnlessElsewhere()
+  void startLibrary(address)
 
   window.addEventListener("pagehide", visiblePolling(refresh, updateStoryboardWait), { once: true })
   // A page that the browser brings back from its history has stopped listening.

@@ -6,13 +6,21 @@ import type { TimelineIndex } from "../contracts/timeline-index.ts"
 import type { Fields } from "../contracts/values.ts"
 import type { AgentRunPanel } from "./agents/agent-run.ts"
 import type { AgentRun } from "./agents/agent-run-text.ts"
+import type { AccountPicker, ConnectReport } from "./agents/connect-ai.ts"
+import type { AgentConfig } from "./agents/setup-parts.ts"
 import type { AssetLibrary } from "./assets/asset-library.ts"
 import type { AssetPicker } from "./assets/asset-picker.ts"
 import type { EditableStoryboard, WorkParamSpecs } from "./editor/scene-params.ts"
 import type { SelectionEditor } from "./editor/selection-editor.ts"
+import type { Brief } from "./home/brief-prompt.ts"
+import type { NewVideo } from "./home/new-video.ts"
+import type { ProductionTemplate } from "./home/production-template.ts"
+import type { Library } from "./library/library.ts"
 import type { LivePlayerHandle } from "./live/live.ts"
 import type { HtmlPreview } from "./outside/html-preview.ts"
 import type { TaskDock } from "./progress/task-dock.ts"
+import type { LlmPreset } from "./settings/llm-preset.ts"
+import type { Readiness, TtsEngine } from "./settings/voice-controls.ts"
 import type { Focus } from "./work/preview-navigation.ts"
 import type { Versions } from "./work/versions/versions.ts"
 
@@ -26,6 +34,8 @@ export type OpenWork = JobRecord & {
 
 export interface WorkbenchState {
   jobs: JobRecord[]
+  briefs: Brief[]
+  canDraft: boolean
   queued: string[]
   tasks: { id: string; kind: TaskKind; running: boolean }[]
   agentRuns: AgentRun[]
@@ -34,9 +44,22 @@ export interface WorkbenchState {
   channelUiRules: ChannelUiRule[]
   share?: { website?: string }
   appRoot: string
+  root: string
+  dataRoot?: string
+  agentConfig?: AgentConfig
+  lifecycle?: { crashReportEnabled?: boolean }
 }
 
-export type Voice = { id?: string; name: string; label?: string; engine?: string; language?: string; locale?: string }
+export type Voice = {
+  id?: string
+  name: string
+  label?: string
+  engine?: string
+  language?: string
+  locale?: string
+  kind?: string
+  preview?: string
+}
 
 /** The views and panels that stand beside the work page. Each is there once its own file has made it. */
 interface Panels {
@@ -44,30 +67,41 @@ interface Panels {
   versions?: Versions
   /** Says under the picture which outside folder the open work follows. */
   showSource?: (job: OpenWork) => void
-  newVideo?: { update(state: WorkbenchState): void }
-  library?: { hide(): void; openSample(no: string, language?: string): Promise<unknown> }
+  newVideo?: NewVideo
+  /** Unknown until the library has been read. */
+  samplesReady?: boolean
+  onSamplesLoaded?: () => void
+  /** Somebody can write a new video: a drafting account or a connected agent. */
+  canDescribe?: () => boolean
+  library?: Library
   onboarding?: { mark(step: string): void }
   assetLibrary?: AssetLibrary
   assetPicker?: AssetPicker
   agentPanel?: AgentRunPanel
   htmlPreview?: HtmlPreview
-  settingsForm?: {
-    open(ofWork: boolean): void
-    openAdvancedPanel?(id: string): void
-    populate(settings: VideoSettings | null, options?: { replace: boolean }): void
-    collectDraft(): void
-    markSaved(): void
-  }
+  accountPicker?: AccountPicker
 }
 
 const fields = {
   // Read at the start; the state again at every poll.
   state: null as WorkbenchState | null,
   voices: [] as Voice[],
-  music: [] as Fields[],
+  ttsEngines: [] as TtsEngine[],
+  ttsReadiness: new Map<string, Readiness>(),
+  music: [] as string[],
   musicLibrary: [] as Fields[],
-  templates: [] as Fields[],
+  templates: [] as ProductionTemplate[],
   describeConfig: null as Fields | null,
+  /** What the home view's form is read over: the preferences with the template's defaults. */
+  createBase: null as VideoSettings | null,
+  llmPresets: [] as LlmPreset[],
+  llmProviderReport: null as ConnectReport | null,
+
+  // The home view
+  inputMode: "file" as "file" | "text",
+  selectedFile: null as File | null,
+  /** By work: the one-line videos of this page whose time to the first playback is still to be reported. */
+  descriptionSubmissions: new Map<string, { startedAt: number; elapsedSeconds?: number; sending?: boolean }>(),
 
   // The open work and its edits
   currentJob: null as OpenWork | null,

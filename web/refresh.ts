@@ -9,10 +9,12 @@ import { byId, showText } from "./common/elements.ts"
 import { api } from "./common/page-api.ts"
 import { expectPresentation } from "./common/presentation.ts"
 import { toast } from "./common/toast.ts"
-import { renderFirstSteps } from "./home/first-steps.ts"
+import { showWorkspace, updateHomeAction } from "./home/create-view.ts"
 import { renderJobs } from "./home/recent-works.ts"
+import { browserStateUrl } from "./library/sample-locale.ts"
 import { page, type WorkbenchState } from "./page.ts"
 import { updateStoryboardWait } from "./progress/storyboard-wait.ts"
+import { updateSampleLanguage } from "./settings/settings-dialog.ts"
 import { applyChannelVisibility } from "./views.ts"
 import { followOpenWork } from "./work/follow-work.ts"
 import { automaticPreviewBlocked, jumpToFocus, openRequestedPreview, previewNotice } from "./work/returning.ts"
@@ -29,14 +31,17 @@ let notesRead = 0
 let notesWaitFor: string | undefined
 
 export function readState(): Promise<WorkbenchState> {
-  return api(`/api/state?languages=${encodeURIComponent(JSON.stringify(navigator.languages ?? []))}`)
+  return api(browserStateUrl())
 }
 
 export function showState(state: WorkbenchState): void {
   page.state = state
   page.newVideo?.update(state)
+  updateSampleLanguage()
+  page.library?.setState(state)
   applyChannelVisibility()
-  renderFirstSteps()
+  showWorkspace()
+  updateHomeAction()
   renderJobs()
   updateStoryboardWait()
 }

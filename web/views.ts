@@ -23,8 +23,6 @@ const CAPABILITY_NEEDS = new Map<unknown, BooleanCapabilityKey>([
 /** Stands where the count's own element goes: no translation holds it. */
 const COUNT_MARK = "\uE000"
 
-export const hasView = (name: ViewName) => document.getElementById(SECTIONS[name]) !== null
-
 export function showView(name: ViewName): void {
   const target = byId(SECTIONS[name])
   const changed = target.hidden
@@ -38,6 +36,8 @@ export function showView(name: ViewName): void {
     button.ariaCurrent = isShown ? "page" : null
   }
   if (name !== "library") page.library?.hide()
+  if (name === "create") page.library?.hero.resume()
+  else page.library?.hero.stop()
   if (changed) window.scrollTo(0, 0)
   if (changed && name === "project") byId("statusBox").focus({ preventScroll: true })
   page.taskDock?.render()
@@ -83,6 +83,7 @@ export function setupUiLanguage(): void {
   const options = [{ code: "system", name: t("common.followSystem") }, ...i18n.localeOptions()]
   select.replaceChildren(...options.map(({ code, name }) => new Option(name, code)))
   select.value = i18n.storedUiLanguage()
+  byId("settingsLanguage").textContent = options.find(({ code }) => code === i18n.currentLocale())?.name ?? ""
   select.addEventListener("change", async () => {
     select.disabled = true
     try {

@@ -1,13 +1,15 @@
 // The agent run panel as the work page has it.
-import { desktopBridge } from "../common/desktop-bridge.ts"
+
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { page } from "../page.ts"
+import { openAdvancedPanel } from "../settings/settings-dialog.ts"
 import { t } from "../text/i18n.ts"
 import { channelAllows } from "../views.ts"
 import { createAgentRunPanel } from "./agent-run.ts"
 import type { AgentRun } from "./agent-run-text.ts"
+import { agentConnected } from "./mcp-panel.ts"
 
 /** Also into the page's state: it is drawn again and again before the next one is read. */
 export function showAgentRun(run: AgentRun): void {
@@ -36,20 +38,8 @@ export function installAgentPanel(): void {
       if (button?.disabled) toast(t("agent.fail.NO_NOTES"))
       else button?.click()
     },
-    connect() {
-      if (page.settingsForm?.openAdvancedPanel) {
-        page.settingsForm.openAdvancedPanel(canRun() ? "agentCliPanel" : "mcpHelpPanel")
-      } else toast(t(canRun() ? "agent.connectInTerminal" : "agent.storeHint"))
-    },
-    connectionStatus,
+    connect: () => openAdvancedPanel(canRun() ? "agentCliPanel" : "mcpHelpPanel"),
+    connectionStatus: agentConnected,
     onRun: showAgentRun,
   })
-}
-
-async function connectionStatus(): Promise<boolean> {
-  const answer = await desktopBridge()?.settings({
-    route: "POST /api/settings",
-    body: { mcpHost: { action: "status" } },
-  })
-  return Boolean(answer?.body?.connectedAt)
 }

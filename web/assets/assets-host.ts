@@ -1,8 +1,10 @@
 // The assets view and the asset picker in the workbench page.
+
 import { byId } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { page } from "../page.ts"
+import { openWorkSettings } from "../settings/settings-dialog.ts"
 import { t } from "../text/i18n.ts"
 import { showView } from "../views.ts"
 import { selectJob } from "../work/open-work.ts"
@@ -31,7 +33,7 @@ async function useAsset(id: string): Promise<void> {
 }
 
 function openOutro(): void {
-  if (page.currentJob) page.settingsForm?.open(true)
+  if (page.currentJob) openWorkSettings(true)
   else showCreateSettings()
 }
 

@@ -15,14 +15,19 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, class
   return made
 }
 
-/** Hidden while it has nothing to say. The same text is not written again: a live region would repeat it. */
-export function showText(target: HTMLElement, text: string): void {
+/** The same text is not written again: a live region would repeat it, and a selection in it would be lost. */
+export function writeText(target: HTMLElement, text: string): void {
   if (target.textContent !== text) target.textContent = text
+}
+
+/** Hidden while it has nothing to say. */
+export function showText(target: HTMLElement, text: string): void {
+  writeText(target, text)
   target.hidden = !text
 }
 
 /** Runs a button's action once at a time, and gives the button its keyboard focus back afterwards. */
-export async function whileDisabled(button: HTMLButtonElement, action: () => unknown): Promise<void> {
+export async function whileDisabled(button: HTMLElement & { disabled: boolean }, action: () => unknown): Promise<void> {
   if (button.disabled) return
   const focused = document.activeElement === button
   button.disabled = true
@@ -51,4 +56,25 @@ export function closeMenuOnLeave(menu: HTMLDetailsElement, inside: Node = menu):
     menu.querySelector("summary")?.focus()
   }
   doc.addEventListener("keydown", closeOnEscape, { capture: true })
+}
+
+/** Hands over the first file of a drop. Dragged text is left to the field that it is dropped on. */
+export function onDroppedFile(zone: HTMLElement, take: (file: File) => unknown): void {
+  for (const type of ["dragenter", "dragover"] as const) {
+    zone.addEventListener(type, event => {
+      if (event.dataTransfer?.types.includes("text/plain") && !event.dataTransfer.types.includes("Files")) return
+      event.preventDefault()
+      zone.classList.add("dragging")
+    })
+  }
+  zone.addEventListener("dragleave", ({ relatedTarget }) => {
+    if (!zone.contains(relatedTarget as Node | null)) zone.classList.remove("dragging")
+  })
+  zone.addEventListener("drop", event => {
+    zone.classList.remove("dragging")
+    const file = event.dataTransfer?.files[0]
+    if (!file) return
+    event.preventDefault()
+    take(file)
+  })
 }

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
-import { editorParams, editSentence, inspectorFields, parseList, setParam } from "./scene-edit.ts"
+import { editorParams, editSentence, inspectorFields, parseList, setParam, takesTitle } from "./scene-edit.ts"
 import { type EditableScene, type EditableStoryboard, listText } from "./scene-params.ts"
 
 const codeScene = (props: object): EditableScene => ({
@@ -78,4 +78,12 @@ test("editing one line keeps the earlier edit of another, and a song takes none"
   draft.soundtrack = {}
   editSentence({ id: "s0" }, "Sung.", work)
   assert.equal(draft.scenes[0]?.narration, "First.\nSecond.")
+})
+
+test("a scene's name becomes its title parameter, unless its module declares others only", () => {
+  const spec = { label: "Word", type: "text" } as const
+  assert.equal(takesTitle(codeScene({}), { card: { title: spec } }), true)
+  assert.equal(takesTitle(codeScene({}), {}), true)
+  assert.equal(takesTitle(codeScene({}), { card: { word: spec } }), false)
+  assert.equal(takesTitle(codeScene({ title: "given" }), { card: { word: spec } }), true)
 })

@@ -82,7 +82,7 @@ export function scenePatch(scene: EditableScene): Fields | undefined {
 }
 
 /** A module that declares its parameters without a title would be warned of one that it never asked for. */
-function takesTitle(scene: EditableScene, workSpecs: WorkParamSpecs): boolean {
+export function takesTitle(scene: EditableScene, workSpecs: WorkParamSpecs): boolean {
   if (!isCodeScene(scene)) return false
   const { props, specs } = editorParams(scene, workSpecs)
   return "title" in specs || "title" in props || !Object.hasOwn(workSpecs, String(scene.component?.params?.module))

@@ -3,10 +3,10 @@ import { showAssets } from "../assets/assets-host.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { expectPresentation } from "../common/presentation.ts"
+import { showLibrary } from "../library/library-host.ts"
 import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
 import { t } from "../text/i18n.ts"
-import { hasView, showView } from "../views.ts"
 import { selectJob } from "../work/open-work.ts"
 
 const LAST_SECOND = 86_400
@@ -24,7 +24,7 @@ export async function followAddress(address: URLSearchParams): Promise<void> {
   const view = address.get("view")
   // A work that the user has opened meanwhile stays.
   if (id && !page.currentJob) await openAtLinkedSecond(id)
-  if (!id && view === "library" && hasView(view)) showView(view)
+  if (!id && view === "library") await showLibrary()
   if (!id && view === "assets") await showAssets()
   if (!id && address.has("sample") && !page.currentJob) await openSample(address)
   if (address.get("capabilities") === "1") byId("openErrorCapabilities").click()
@@ -52,5 +52,5 @@ async function openSample(address: URLSearchParams): Promise<void> {
   const [sample, language] = [address.get("sample") ?? "", address.get("language") ?? undefined]
   const isValid = /^S\d{3}$/.test(sample) && [undefined, "zh", "en"].includes(language)
   if (!isValid) throw new Error(t("errors.INVALID_REQUEST"))
-  await page.library?.openSample(sample, language)
+  await page.library?.openSample(sample, { language })
 }

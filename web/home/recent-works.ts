@@ -28,6 +28,7 @@ export function renderJobs(): void {
   const toggle = byId("jobsToggle")
   const expanded = toggle.ariaExpanded === "true"
   byId("jobCount").textContent = formatNumber(state.jobs.length)
+  byId("jobListEmpty").hidden = state.jobs.length > 0
   toggle.hidden = state.jobs.length <= SHOWN
   toggle.textContent = t(expanded ? "app.sidebarShowLess" : "app.sidebarShowMore")
 

@@ -116,6 +116,7 @@ export function setUpControls(host: LiveHost): void {
   bindAction(host, "liveNext", reel?.onNext, () => reel?.onNext?.())
   bindAction(host, "liveCopy", reel?.onCopy, () => reel?.onCopy?.(lookOf(host)))
   bindAction(host, "liveMakeMine", reel?.onMakeMine, () => reel?.onMakeMine?.(lookOf(host)))
+  bindAction(host, "liveSource", reel?.onSource, () => reel?.onSource?.())
   bindAction(host, "liveExport", onExport, () => onExport?.(lookOf(host)))
   bindAction(host, "liveUpdate", stale && onUpdate, () => onUpdate?.())
   bindAction(host, "liveUsePalette", onUsePalette, () => onUsePalette?.(triedTheme(host)))

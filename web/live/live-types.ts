@@ -11,6 +11,7 @@ import type {
 } from "../../contracts/live-protocol.ts"
 import type { PickRect } from "../../contracts/note-time.ts"
 import type * as presentation from "../common/presentation.ts"
+import type { HowMade, Recipe, SamplePrompt } from "../library/sample-types.ts"
 import type { Scrubber } from "./live-scrubber.ts"
 
 export type LiveWork = Pick<JobRecord, "id"> & Partial<JobRecord>
@@ -27,6 +28,10 @@ export interface LiveReel {
   onNext?: () => unknown
   onCopy?: (choice: LiveChoice) => unknown
   onMakeMine?: (choice: LiveChoice) => unknown
+  onSource?: () => unknown
+  prompt?: SamplePrompt | null
+  howMade?: HowMade
+  recipeView?: Recipe | null
 }
 
 export interface LiveOptions {

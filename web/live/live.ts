@@ -11,14 +11,24 @@ import { takeWork, updateNarration, updateVoiceSettings } from "./live-narration
 import { placeLivePlayer } from "./live-placement.ts"
 import { askForSession, refresh, refreshAudio } from "./live-refresh.ts"
 import { receive } from "./live-reports.ts"
+import { showSampleSections } from "./live-sample-sections.ts"
 import { pause, play, seek, send } from "./live-send.ts"
 import { heldSeconds, lookChanged, lookOf, OWN_COLOURS, pressedTheme, savedMute } from "./live-state.ts"
 import type { LiveHost, LiveOptions, LivePlayerHandle, LiveWork } from "./live-types.ts"
 import { watchForStall } from "./live-watchdog.ts"
 
 export { sampleNarrationNoticeText } from "./live-narration.ts"
+export {
+  bindCopy,
+  copyPromptText,
+  openSampleReel,
+  sampleHowMadeView,
+  showSampleHowMade,
+  showSamplePrompt,
+} from "./live-reel.ts"
 export { mergePendingProps } from "./live-send.ts"
 export type { LiveChoice, LiveOptions, LivePlayerHandle } from "./live-types.ts"
+export { openWaitingDialog } from "./live-waiting.ts"
 export { placeLivePlayer }
 
 let session: AbortController | undefined
@@ -120,7 +130,10 @@ function showDialog({ info, options, signal }: LiveHost): void {
   byId("liveTitle").textContent = info.title
   byId("liveMeta").textContent =
     options.reel?.meta ?? t("live.meta", { width, height, duration: formatDuration(durationSeconds) })
-  byId("liveClose").addEventListener("click", () => dialog.close(), { signal })
+  showSampleSections(options.reel)
+  dialog.classList.remove("waiting")
+  // It outlives the session: the dialog stays open when the next sample fails to start.
+  byId("liveClose").onclick = () => dialog.close()
   dialog.addEventListener("click", event => event.target === dialog && dialog.close(), { signal })
   const closed = () => {
     // The event of an earlier closing may arrive after the dialog has opened again.

@@ -1,8 +1,10 @@
 // The export menu of the work page: its files, and the three ways to share the film.
+
 import { byId, closeMenuOnLeave, whileDisabled } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { type OpenWork, page } from "../page.ts"
 import { refresh } from "../refresh.ts"
+import { openWorkSettings } from "../settings/settings-dialog.ts"
 import { t } from "../text/i18n.ts"
 import { onClick } from "../work/findings/repair-actions.ts"
 import { exportStale, workRoute } from "../work/work-record.ts"
@@ -18,7 +20,6 @@ export function workFileAddress(job: OpenWork, name: string): string {
 export function renderExportPanel(job: OpenWork, working: boolean): void {
   const exported = job.hasVideo === true
   byId<HTMLButtonElement>("exportButton").disabled = working || (!page.draft && !job.hasProject)
-  byId("exportVoiceSettings").hidden = !page.settingsForm
   byId("exportStaleNote").hidden = !exportStale(job)
   for (const id of ["exportActions", "downloadVideo", "exportFiles"]) byId(id).hidden = !exported
   const landing = byId("exportLanding")
@@ -87,7 +88,7 @@ export function installExportPanel(): void {
   closeMenuOnLeave(byId<HTMLDetailsElement>("workExportPanel"))
   byId("workExportPanel").addEventListener("toggle", renderExportVoiceWarning)
   byId("exportButton").addEventListener("click", startCurrentExport)
-  byId("exportVoiceSettings").addEventListener("click", () => page.settingsForm?.open(true))
+  byId("exportVoiceSettings").addEventListener("click", () => openWorkSettings(true))
   onClick("exportAgainButton", startCurrentExport)
   onClick("cancelExportButton", async () => {
     if (page.currentJob) await cancelExport(page.currentJob.id, jsonPost)

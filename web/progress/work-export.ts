@@ -70,7 +70,7 @@ export function renderExportVoiceWarning(): void {
   const audible = settings && settings.narration !== false && settings.voiceMuted !== true
   const narrated = job && audible && draft && !draft.soundtrack && !job.externalSource
   const systemVoice =
-    narrated && (inferredTtsEngine(settings, page.voices) === "system" || (!page.dirty && lastUsedSystemVoice(job)))
+    narrated && (inferredTtsEngine(settings) === "system" || (!page.dirty && lastUsedSystemVoice(job)))
   byId("exportSystemVoiceWarning").hidden = !systemVoice
 }
 

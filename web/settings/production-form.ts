@@ -48,6 +48,8 @@ export function populateSettings(
   if (isWorkForm(form)) collected = noticed = controlValues(form)
 }
 
+export const showWorkSettings = () => populateSettings(byId("projectSettings"), page.activeSettings, { replace: true })
+
 /** An untouched form writes nothing: it would add the fields that the work leaves unsaid, and so force a save. */
 export function collectDraft(): void {
   const { value: title } = byId<HTMLInputElement>("workTitleInput")
@@ -84,7 +86,10 @@ function createForm(container: HTMLElement): SettingsForm {
 const showFailure = (error: Error) => toast(error.message)
 
 function onEdit(form: SettingsForm, control: HTMLElement): void {
-  if (control.dataset.ttsSetting) form.dataset.ttsExplicit = "true"
+  if (control.dataset.ttsSetting) {
+    form.dataset.ttsExplicit = "true"
+    part(form, "tts-automatic").hidden = true
+  }
   if (control.dataset.setting === "review") form.dataset.reviewExplicit = "true"
   if (control === ttsSetting(form, "engine")) updateTtsControls(form)
   updateForm(form)
@@ -123,6 +128,8 @@ async function saveAsDefault(form: SettingsForm): Promise<void> {
     ...fields,
     aspectPreset: fields.aspectPreset ?? null,
     tts: tts ?? null,
+    // Without it the template's defaults would lie over these at the next start.
+    templateId: page.createBase?.templateId,
   })
   if (page.state) page.state.settings = saved
   if (isWorkForm(form) && page.createBase) {

@@ -68,7 +68,8 @@ export function fillTtsVoiceOptions(form: SettingsForm, engine: string, selected
   const select = setting<HTMLSelectElement>(form, "voice")
   const labelOf = (voice: Voice) => [catalogVoiceLabel(voice), catalogVoiceLanguage(voice)].filter(Boolean).join(" · ")
   select.replaceChildren(...(groupOf(engine)?.voices ?? []).map(voice => new Option(labelOf(voice), voice.name)))
-  if (selected && !isCloneName(selected)) selectValue(select, selected, t("app.settingsVoiceSaved", { voice: selected }))
+  if (selected && !isCloneName(selected))
+    selectValue(select, selected, t("app.settingsVoiceSaved", { voice: selected }))
 }
 
 export function updateTtsEngineNote(form: SettingsForm): void {

@@ -33,7 +33,12 @@ const KNOWN_MESSAGES = new Map(
 )
 
 /** A line of the service's in the reader's language, when it is one of the catalogue. */
-export const knownLine = (line: string) => (KNOWN_MESSAGES.has(line) ? t(`errors.${KNOWN_MESSAGES.get(line)}`) : line)
+export function knownSentence(line: string | null | undefined): string | undefined {
+  const code = KNOWN_MESSAGES.get(line ?? "")
+  return code && t(`errors.${code}`)
+}
+
+export const knownLine = (line: string) => knownSentence(line) ?? line
 
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 export const rawText = ({ userMessage, error, message }: Fields) => String(userMessage || error || message || "")

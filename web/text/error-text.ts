@@ -33,6 +33,12 @@ export function localizedStage(work?: Partial<JobRecord> | null): string {
   return text === key ? saved : text
 }
 
+/** Why a work has stopped. */
+export function workErrorText({ error, errorCode, errorDetail }: Partial<JobRecord> & { errorCode?: string }): string {
+  const detail = fieldsOf(errorDetail ?? {})
+  return localizedError({ ...detail, code: errorCode ?? detail.code, error })
+}
+
 export function localizedDiagnostic(given: unknown): { message: string; hint: string } {
   const diagnostic = fieldsOf(given)
   const params = { field: diagnostic.path || t("app.workContent"), ...fieldsOf(diagnostic.params) }

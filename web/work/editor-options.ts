@@ -1,4 +1,5 @@
 // What the work page offers its timeline and inspector.
+
 import { copyText } from "../agents/agent-setup.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
@@ -8,6 +9,7 @@ import { bindInspectorFields, editSentence, inspectorFields } from "../editor/sc
 import type { EditableScene } from "../editor/scene-params.ts"
 import { renderJobs } from "../home/recent-works.ts"
 import { page } from "../page.ts"
+import { placeWholeVideo } from "../settings/settings-dialog.ts"
 import { channelAllows } from "../views.ts"
 import { updateProjectStatus } from "./work-header.ts"
 import { exportedVideo, pushRangeThemes } from "./work-player.ts"
@@ -78,10 +80,8 @@ export function editorOptions(jobId: string): Omit<EditorOptions, "index"> {
     onAutoSave: () => (isOpen(jobId) ? updateEditor({ automatic: true }) : undefined),
     onNotes: () => showNotes(jobId),
     onQueued: ids => agent?.start(ids),
-    onInspectorRender(inspector) {
-      const slot = inspector.querySelector('[data-zr="whole-video-slot"]')
-      const panel = byId("workMoreContent")
-      if (slot && panel.parentNode !== slot) slot.append(panel)
+    onInspectorRender() {
+      placeWholeVideo()
       page.agentPanel?.decorate()
     },
   }

@@ -1,9 +1,11 @@
 // The one way to open a work, and to close it. Openings overlap freely: the latest wins.
+
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { renderJobs } from "../home/recent-works.ts"
 import { type OpenWork, page } from "../page.ts"
 import { exportTaskState } from "../progress/export-task.ts"
+import { showWorkSettings } from "../settings/production-form.ts"
 import { t } from "../text/i18n.ts"
 import { showView } from "../views.ts"
 import { clearEvidence, loadEvidence } from "./findings/work-evidence.ts"
@@ -81,7 +83,7 @@ function present(job: OpenWork, { startSeconds, autoplay = false }: OpenOptions)
 
   showView("project")
   showProjectTitle(job)
-  page.settingsForm?.populate(page.activeSettings, { replace: true })
+  showWorkSettings()
   renderTitleField()
   updateProjectStatus(job)
   renderJobs()

@@ -38,7 +38,7 @@ export function showProjectTitle(job: OpenWork): void {
 }
 
 export function renderTitleField(): void {
-  byId("workTitleField").hidden = !page.draft
+  byId("editorAdvancedSettings").hidden = !page.draft
   const field = byId<HTMLInputElement>("workTitleInput")
   const title = page.draft?.title ?? ""
   if (field.value !== title) field.value = title
@@ -125,6 +125,8 @@ export async function restartCurrentJob(): Promise<void> {
   if (!job) return
   const { retryExport } = exportTaskState(job, page.state?.tasks)
   const wantsFilm = retryExport || job.lastTaskKind === "make"
-  await jsonPost(workRoute(job.id, "/retry"), wantsFilm ? {} : { compileOnly: true })
+  // Only a whole production drafts from a description; a retry is refused until there is a storyboard.
+  if (job.descriptionRequest && !job.hasStoryboard) await jsonPost(workRoute(job.id, "/render"))
+  else await jsonPost(workRoute(job.id, "/retry"), wantsFilm ? {} : { compileOnly: true })
   await refresh()
 }

@@ -132,6 +132,7 @@ test("a typed parameter shows at once, is saved, and undo takes it out of the pi
 test("unsaved edits are not left without a question, and Escape keeps them", async () => {
   const { page } = bench
   await page.getByRole("tab", { name: "More" }).click()
+  await page.locator("#editorAdvancedSettings > summary").click()
   await page.locator("#workTitleInput").fill("Renamed")
   await page.locator(".job-item").press("Enter")
   await page.locator("#leaveStay:focus").press("Escape")

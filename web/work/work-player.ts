@@ -1,4 +1,5 @@
 // The player inside the work page, and what the page does with its reports.
+
 import type { LiveTheme } from "../../contracts/live-protocol.ts"
 import { resolveRangeThemes } from "../../contracts/range-themes.ts"
 import { byId } from "../common/elements.ts"
@@ -9,12 +10,13 @@ import { scenePatch } from "../editor/scene-edit.ts"
 import { type LiveOptions, openLivePlayer, stopLivePlayer } from "../live/live.ts"
 import { type OpenWork, page } from "../page.ts"
 import { exportLiveChoice } from "../progress/work-export.ts"
+import { collectDraft, showWorkSettings } from "../settings/production-form.ts"
 import { t } from "../text/i18n.ts"
 import { setupPaletteSelect, syncPaletteSelect } from "./palette-select.ts"
 import { updateCompare } from "./versions/compare.ts"
 import { updateProjectStatus } from "./work-header.ts"
 import { isOpen, pictureStale } from "./work-record.ts"
-import { collectDraft, markEditorDirty, save, showEditState, updateEditor } from "./work-save.ts"
+import { markEditorDirty, save, showEditState, updateEditor } from "./work-save.ts"
 
 export type StartOptions = Pick<LiveOptions, "startSeconds" | "autoplay" | "preferSound" | "focusPlayback">
 
@@ -23,9 +25,10 @@ export const closeLiveDialog = () => byId<HTMLDialogElement>("liveDialog").close
 
 export function claimLiveDeepLink(id: string): StartOptions | undefined {
   if (page.liveDeepLink !== id) return
-  const startSeconds = page.liveDeepLinkSeconds ?? page.reviewPosition
+  const seconds = page.liveDeepLinkSeconds
   page.liveDeepLink = page.liveDeepLinkSeconds = null
-  return { startSeconds, autoplay: true, focusPlayback: true }
+  // Without a second no stretch has changed: a new film plays to its end.
+  return { startSeconds: seconds ?? page.reviewPosition, autoplay: true, focusPlayback: seconds !== null }
 }
 
 export function stopLive(): void {
@@ -138,7 +141,7 @@ function changeSettings(changes: object): void {
   if (!page.activeSettings) return
   collectDraft()
   Object.assign(page.activeSettings, changes)
-  page.settingsForm?.populate(page.activeSettings, { replace: true })
+  showWorkSettings()
   markEditorDirty()
 }
 

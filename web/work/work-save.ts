@@ -1,10 +1,12 @@
 // The one path by which edits are written back and the picture is brought up to date.
+
 import { byId } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { renderJobs } from "../home/recent-works.ts"
 import { type OpenWork, page } from "../page.ts"
 import { refresh } from "../refresh.ts"
+import { collectDraft } from "../settings/production-form.ts"
 import { t } from "../text/i18n.ts"
 import { showProjectTitle, updateProjectStatus } from "./work-header.ts"
 import { isOpen, isWorking, pictureStale, workRoute } from "./work-record.ts"
@@ -36,8 +38,6 @@ export function forgetEdits(): void {
   showEditState("ready")
 }
 
-export const collectDraft = () => page.settingsForm?.collectDraft()
-
 export async function save({ refreshEditor = true } = {}): Promise<void> {
   collectDraft()
   const job = page.currentJob
@@ -56,10 +56,7 @@ export async function save({ refreshEditor = true } = {}): Promise<void> {
   const saved: OpenWork = { ...page.currentJob, ...answer, ...sent, title }
   page.currentJob = saved
   page.dirty = page.editVersion !== editVersion
-  if (!page.dirty) {
-    page.settingsForm?.markSaved()
-    page.live?.updateVoiceSettings(sent.settings)
-  }
+  if (!page.dirty) page.live?.updateVoiceSettings(sent.settings)
   const listed = page.state?.jobs.find(({ id }) => id === job.id)
   if (listed) listed.title = title
   showProjectTitle(saved)

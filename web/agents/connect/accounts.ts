@@ -31,14 +31,7 @@ export interface ConnectReport {
 
 export type FlowKind = "login" | "install"
 export type ConnectionState =
-  | "installing"
-  | "pending"
-  | "missing"
-  | "quota"
-  | "expired"
-  | "ready"
-  | "signedOut"
-  | "unknown"
+  "installing" | "pending" | "missing" | "quota" | "expired" | "ready" | "signedOut" | "unknown"
 
 export const aiAccounts = Object.freeze(
   [

@@ -34,7 +34,7 @@ function fillMusicOptions(select: HTMLSelectElement): void {
     made.append(...options)
     return options.length ? [made] : []
   }
-  const own = page.music.map(({ name }) => new Option(String(name), String(name)))
+  const own = page.music.map(name => new Option(name, name))
   const builtIn = page.musicLibrary.map(({ id, title }) => new Option(String(title ?? id), `library:${id}`))
   select.replaceChildren(
     new Option(t("app.settingsMusicAutomatic"), ""),
@@ -74,6 +74,7 @@ function fillSpeech(form: SettingsForm, settings: VideoSettings): void {
     "customCommand.timeoutMs": custom?.timeoutMs ?? 120_000,
   }
   for (const [key, value] of Object.entries(values)) show(ttsSetting(form, key), value)
+  part(form, "tts-automatic").hidden = Boolean(settings.tts?.engine || settings.tts?.provider)
   form.ttsVoices = {}
   delete form.dataset.ttsCurrentEngine
   setting(form, "voice").replaceChildren()

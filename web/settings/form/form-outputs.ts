@@ -9,7 +9,7 @@ const LONG_SECONDS = 240
 export function updateStyleControls(form: SettingsForm): void {
   const scenes = (isWorkForm(form) && page.draft?.scenes) || []
   const modern = scenes.filter(
-    scene => ["scene.code", "external.remotion"].includes(scene.component?.id ?? "") || ("clip" in scene && scene.clip),
+    scene => ["scene.code", "external.remotion"].includes(scene.component?.id ?? "") || scene.clip,
   )
   const allModern = scenes.length > 0 && modern.length === scenes.length
   part(form, "style-row").hidden = allModern

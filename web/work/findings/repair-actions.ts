@@ -1,16 +1,18 @@
 // The ways on from a failure that the status box offers.
+
 import { availableVoiceSettings } from "../../../contracts/environment-errors.ts"
 import { byId, whileDisabled } from "../../common/elements.ts"
 import { api, jsonPost } from "../../common/page-api.ts"
 import { toast } from "../../common/toast.ts"
 import { page } from "../../page.ts"
 import { refresh } from "../../refresh.ts"
+import { collectDraft, showWorkSettings } from "../../settings/production-form.ts"
 import { storyboardHumanMessage } from "../../text/error-text.ts"
 import { t } from "../../text/i18n.ts"
 import { selectJob } from "../open-work.ts"
 import { restartCurrentJob } from "../work-header.ts"
 import { isOpen, workRoute } from "../work-record.ts"
-import { collectDraft, markEditorDirty, save } from "../work-save.ts"
+import { markEditorDirty, save } from "../work-save.ts"
 
 type Doctor = { providers?: { tts?: { providers?: Parameters<typeof availableVoiceSettings>[0] } } }
 
@@ -56,7 +58,7 @@ async function useAvailableVoice(): Promise<void> {
   }
   collectDraft()
   Object.assign(page.activeSettings, chosen)
-  page.settingsForm?.populate(page.activeSettings, { replace: true })
+  showWorkSettings()
   markEditorDirty()
   await save()
   if (!isOpen(job.id)) return

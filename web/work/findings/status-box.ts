@@ -5,6 +5,7 @@ import { byId, showText } from "../../common/elements.ts"
 import { type OpenWork, page } from "../../page.ts"
 import { exportTaskState } from "../../progress/export-task.ts"
 import { renderMakingProgress } from "../../progress/making-progress.ts"
+import { knownSentence } from "../../text/error-sentence.ts"
 import { storyboardHumanMessage } from "../../text/error-text.ts"
 import { t } from "../../text/i18n.ts"
 import { canOpenErrorCapabilities } from "../../views.ts"
@@ -26,7 +27,9 @@ function noticeOf(job: OpenWork, { working, label }: Status, unexplained: boolea
     const { errorDetail, error } = job
     const findings = codeFindings(error)
     if (findings.length) return failed(t("app.workCodeFailed"), findings.map(faultText).join("\n\n"))
-    const message = errorDetail ? storyboardHumanMessage(errorDetail) : t("app.workFailedKept")
+    const message = errorDetail
+      ? storyboardHumanMessage(errorDetail)
+      : (knownSentence(error) ?? t("app.workFailedKept"))
     return failed(message, [errorDetail?.code, error ?? errorDetail?.message].filter(Boolean).join("\n"))
   }
   if (job.status === "interrupted") {
@@ -84,9 +87,12 @@ export function renderStatusBox(job: OpenWork, status: Status, pictured: boolean
   byId("cancelExportButton").hidden = !exporting
   byId("exportAgainButton").hidden = !retryExport
   byId("useAvailableVoice").hidden = !voiceFailed || !page.draft
-  byId("openErrorCapabilities").hidden = !lacksCapability || !page.settingsForm
+  byId("openErrorCapabilities").hidden = !lacksCapability
   byId("storyboardCorrections").hidden = !repairs
-  const retries = !status.working && !retryExport && !repairs && !voiceFailed && (hasStopped(job) || unmade)
+  // A description's drafts that were refused have their repair rounds, and no further try.
+  const isRefused = job.descriptionRequest && !job.hasStoryboard && isStoryboardValidationFailure(failure)
+  const retries =
+    !status.working && !retryExport && !repairs && !isRefused && !voiceFailed && (hasStopped(job) || unmade)
   showText(byId("retryButton"), retries ? t(unmade ? "app.workMakePicture" : "app.workTryAgain") : "")
 }
 
