@@ -70,6 +70,36 @@ export type NarrationReport = {
 /** As it is stored, also by older versions. */
 export type SpeechReport = Partial<Omit<NarrationReport, "cache">> & { cache?: Partial<NarrationReport["cache"]> }
 
+/** The shares of the film and of its scenes that the voice fills. */
+export type VoiceCoverage = {
+  threshold: number
+  overall: number
+  scenes: { sceneId: string; voiceSeconds: number; sceneSeconds: number; coverage: number }[]
+  suggestion?: {
+    code: string
+    principle: string
+    blocking: false
+    message: string
+    hint: string
+    scenes: { sceneId: string; coverage: number; holdSeconds: number; trimCharacters: number }[]
+  }
+}
+
+export type LicenseFlag = {
+  /** Null for the song and the music bed. */
+  sceneId: string | null
+  slot: string
+  assetId: string | null
+  kind: string
+  credit: string | null
+  sourceUrl: string | null
+  license: string
+  status: "missing" | "unclear" | "restricted"
+  label: string
+}
+
+export type LicenseAdvisory = { checked: number; flagged: number; items: LicenseFlag[]; advice: string | null }
+
 export type ReportWarning = { code?: string; message: string }
 
 /** Of an export (`report.json`) or of a compile (`compile-report.json`). */
@@ -89,7 +119,9 @@ export interface FilmReport {
   sourceVersion?: string | null
   compilationToken?: string | null
   tts?: SpeechReport | null
-  voiceCoverage?: { overall: number; threshold: number; suggestion?: unknown; hint?: string } | null
+  voiceCoverage?: VoiceCoverage | null
+  /** Null when the licences could not be looked up. */
+  assetLicenses?: LicenseAdvisory | null
   warnings: ReportWarning[]
   paramWarnings?: ReportWarning[]
   summary?: CompilationSummary | null
@@ -101,6 +133,10 @@ export interface FilmReport {
   /** Which wishes of a description were met, as its author tells it. */
   requestChecklist?: unknown[]
   review?: Fields
+  /** The delivery check of the film that its review kept. */
+  delivery?: Fields
+  /** What a review needs to render the same film again. */
+  reviewRenderSettings?: Fields
   /** Whose music it holds, and what was done to it. */
   music?: Fields
   brandOutro?: Fields | null

@@ -71,6 +71,7 @@ export interface JobRecord {
   descriptionDeliveryPending?: boolean
 
   // Narration that was recorded beforehand
+  /** Stays for good: only this keeps a `tts.customCommand` that came with the recording from being run. */
   narrationSeed?: Fields
   /** A copy of a sample. */
   fromSample?: unknown

@@ -8,6 +8,8 @@ import { ROOT } from "./esbuild.mjs"
 const SERVED = JSON.parse(readFileSync(join(ROOT, "desktop/pages/workbench-files.json"), "utf8"))
 /** They hold what the whole page shares: a second copy in another script would silently go its own way. */
 const ONLY_IN_APP = ["web/page.ts", "web/common/toast.ts", "web/common/page-api.ts"]
+/** A page of the desktop window alone, and so not among the files that both doors serve. */
+const FIRST_RUN = "first-run"
 
 const nameOf = file => basename(file, extname(file))
 const served = extension => SERVED.filter(name => name.endsWith(extension)).map(nameOf)
@@ -16,12 +18,13 @@ export function buildPages(root = ROOT) {
   const files = readdirSync(join(root, "web"), { recursive: true })
     .map(file => `web/${file.replaceAll("\\", "/")}`)
     .sort()
-  const scripts = found(served(".js"), name => only(files, `${name}.ts`))
+  const scripts = found([...served(".js"), FIRST_RUN], name => only(files, `${name}.ts`))
   const sheets = found(served(".css"), name => {
     const parts = files.filter(file => file.startsWith(`web/styles/${name}/`) && file.endsWith(".css"))
     return parts.length ? parts : undefined
   })
   const blocks = files.filter(file => file.endsWith(".html"))
+  const firstRun = only(blocks, `${FIRST_RUN}.html`)
   const options = {
     absWorkingDir: root,
     entryPoints: [
@@ -40,7 +43,10 @@ export function buildPages(root = ROOT) {
   }
   return buildTarget("pages", options, {
     inputs: [...blocks, ...[...sheets.values()].flat(), "tools/build-pages.mjs"],
-    files: () => ({ "index.html": pageMarkup(root, blocks, [...sheets.keys()]) }),
+    files: () => ({
+      "index.html": pageMarkup(root, blocks, [...sheets.keys()]),
+      ...(firstRun && { [basename(firstRun)]: readFileSync(join(root, firstRun), "utf8") }),
+    }),
   })
 }
 

@@ -1,11 +1,10 @@
 // Builds the tests and runs them: node tools/test.mjs [--no-build] [part of a path ...]
 // With --no-build the programs in dist/ stay as they are, also when their sources have changed.
 // Tests that reach neither files nor processes share one process; every other file has its own, several side by side.
-import { spawnSync } from "node:child_process"
-import { rmSync, writeFileSync } from "node:fs"
-import { availableParallelism } from "node:os"
-import { join } from "node:path"
+import { mkdirSync, rmSync, writeFileSync } from "node:fs"
+import { delimiter, join } from "node:path"
 import { buildNode, ROOT, sources } from "./esbuild.mjs"
+import { runTestFiles } from "./test-pool.mjs"
 
 const wanted = process.argv.slice(2).filter(arg => arg !== "--no-build")
 const files = sources(
@@ -20,31 +19,36 @@ if (!process.argv.includes("--no-build")) await import("./build.mjs")
 const folder = join("dist", `tests-${process.pid}`)
 try {
   const { metafile } = await buildNode(files, folder, { metafile: true })
-  process.exitCode = run(metafile)
+  hideAgentTools()
+  process.exitCode = (await run(metafile)) ? 0 : 1
 } finally {
   rmSync(join(ROOT, folder), { recursive: true, force: true })
 }
 
+/** The developer's own would spend their money and edit files. A test that needs one puts its stand-in before these. */
+function hideAgentTools() {
+  const bin = join(ROOT, folder, "bin")
+  mkdirSync(bin)
+  for (const name of ["codex", "claude", "gemini"]) {
+    const refusal = `echo "Tests do not start ${name}: not logged in" >&2`
+    writeFileSync(join(bin, name), `#!/bin/sh\n${refusal}\nexit 1\n`, { mode: 0o755 })
+  }
+  process.env.PATH = bin + delimiter + process.env.PATH
+}
+
 function run(metafile) {
   const groups = { pure: [], alone: [], browser: [] }
-  for (const [path, output] of Object.entries(metafile.outputs)) {
-    if (files.includes(output.entryPoint)) groups[kindOf(path, metafile)].push(path)
+  for (const [path, { entryPoint: name }] of Object.entries(metafile.outputs)) {
+    if (files.includes(name)) groups[kindOf(path, metafile)].push({ name, path })
   }
   if (groups.pure.length > 1) {
     const all = join(folder, "pure.test.js")
-    writeFileSync(join(ROOT, all), groups.pure.map(path => `import "./${path.slice(folder.length + 1)}"\n`).join(""))
-    groups.pure = [all]
+    const imports = groups.pure.map(({ path }) => `import "./${path.slice(folder.length + 1)}"\n`)
+    writeFileSync(join(ROOT, all), imports.join(""))
+    groups.pure = [{ name: `${imports.length} files that reach neither files nor processes`, path: all }]
   }
-  const cores = availableParallelism()
-  const light = test([...groups.pure, ...groups.alone], cores)
-  const heavy = test(groups.browser, Math.max(1, Math.floor(cores / 3)))
-  return light || heavy
-}
-
-function test(paths, concurrency) {
-  if (!paths.length) return 0
-  const args = ["--enable-source-maps", "--test", `--test-concurrency=${concurrency}`, ...paths]
-  return spawnSync(process.execPath, args, { cwd: ROOT, stdio: "inherit" }).status ?? 1
+  // The long ones first: the short ones fill the gaps at the end.
+  return runTestFiles([...groups.browser, ...groups.pure, ...groups.alone], ROOT)
 }
 
 /** A test that draws takes several cores; one that only touches files or small processes takes part of one. */

@@ -6,7 +6,7 @@ export { HELPER_PAGES } from "./capture/helper-server.ts"
 export { ensureBrowser } from "./ensure-browser.ts"
 export { SOUND_LEFT_OUT } from "./page-sound.ts"
 export { type RenderMediaOptions, renderMedia } from "./render-media.ts"
-export { type RenderStillOptions, renderStill, renderStills } from "./render-still.ts"
+export { type RenderStillOptions, renderStill, renderStills, withStillPage } from "./render-still.ts"
 export { selectComposition } from "./select-composition.ts"
 export { connectBrowser } from "./transport-browser.ts"
 export type {

@@ -38,12 +38,21 @@ export async function renderStill(options: RenderStillOptions): Promise<{ buffer
 
 /** Several frames on one page: loading the page takes many times as long as drawing a frame. */
 export async function renderStills(options: RenderStillsOptions, frames: readonly number[]): Promise<Buffer[]> {
+  for (const frame of frames) checkFrame(options.composition, frame)
+  return withStillPage(options, async still => {
+    const pictures: Buffer[] = []
+    for (const frame of frames) pictures.push(await still(frame))
+    return pictures
+  })
+}
+
+/** For a caller that chooses its frames as it goes. The page is loaded once and lasts as long as the task. */
+export async function withStillPage<T>(
+  options: RenderStillsOptions,
+  task: (still: (frame: number) => Promise<Buffer>) => Promise<T>,
+): Promise<T> {
   const { composition, scale = 1, imageFormat = "png", jpegQuality } = options
-  const { id, width, height, durationInFrames, props = composition.defaultProps ?? {} } = composition
-  for (const frame of frames) {
-    if (Number.isInteger(frame) && frame >= 0 && frame < durationInFrames) continue
-    throw new RangeError(`"${id}" has the frames 0 to ${durationInFrames - 1}, but not ${frame}`)
-  }
+  const { width, height, props = composition.defaultProps ?? {} } = composition
   if (!(Math.round(width * scale) >= 1 && Math.round(height * scale) >= 1)) {
     throw new RangeError(`At scale ${scale} nothing is left of ${width} x ${height} pixels`)
   }
@@ -53,18 +62,23 @@ export async function renderStills(options: RenderStillsOptions, frames: readonl
     const { page, film, hold, close } = await openFilmPage({ ...options, serveUrl, browser, viewport })
     try {
       await film.open({ ...composition, props })
-      const pictures: Buffer[] = []
       const sounds: SoundUse[] = []
-      for (const frame of frames) {
+      const result = await task(async frame => {
+        checkFrame(composition, frame)
         const draw = async () => sounds.push(...(await film.draw(frame)).sounds)
-        pictures.push(await takePicture({ page, hold, imageFormat, jpegQuality, draw }))
-      }
+        return takePicture({ page, hold, imageFormat, jpegQuality, draw })
+      })
       if (options.triesSounds) {
         await trySounds({ ...options, browser, serveUrl }, sounds, composition.fps, abortSignalOf(cancellation))
       }
-      return pictures
+      return result
     } finally {
       await close()
     }
   })
+}
+
+function checkFrame({ id, durationInFrames }: Composition, frame: number): void {
+  if (Number.isInteger(frame) && frame >= 0 && frame < durationInFrames) return
+  throw new RangeError(`"${id}" has the frames 0 to ${durationInFrames - 1}, but not ${frame}`)
 }

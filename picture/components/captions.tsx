@@ -71,9 +71,15 @@ export function CaptionBox({ project, scene, theme = project.theme, ...given }: 
   )
 }
 
+function isDark(colour: string): boolean {
+  const [red, green, blue] = [1, 3, 5].map(at => Number.parseInt(colour.slice(at, at + 2), 16))
+  return 0.299 * red + 0.587 * green + 0.114 * blue < 96
+}
+
 const boxStyle = ({ text, muted }: Theme): CSSProperties => ({
   borderRadius: 14,
-  color: text,
+  // The text colour of a light theme would vanish on the dark box.
+  color: isDark(text) ? "#FFFFFF" : text,
   background: "rgba(4, 9, 12, 0.88)",
   border: `1px solid ${muted}66`,
   boxShadow: "0 10px 36px rgba(0, 0, 0, 0.32)",

@@ -5,7 +5,15 @@ import { sha256OfFile } from "../base/disk/digest.ts"
 import type { MediaInfo, MediaStream } from "../base/processes/run-program.ts"
 import { checkedSize, exists, localPath, newAssetId, realFolder, storeFolder, writeWhole } from "./asset-files.ts"
 import { checkRecord, recordFile } from "./asset-record.ts"
-import { ASSET_LIMITS, type AssetRecord, badInput, isPixelCount, VIDEO_FPS, validateMetadata } from "./asset-rules.ts"
+import {
+  ASSET_LIMITS,
+  type AssetRecord,
+  badInput,
+  isPixelCount,
+  refuseDamaged,
+  VIDEO_FPS,
+  validateMetadata,
+} from "./asset-rules.ts"
 import { isMovingPicture, isSound } from "./media-kinds.ts"
 
 const VIDEO_TIMEOUT_MS = 900_000
@@ -26,7 +34,7 @@ export async function importVideoAsset(
   const source = localPath(file, "请选择本地视频文件")
   const bytes = await checkedSize(source, ASSET_LIMITS.videoBytes, "视频必须是本地普通文件，大小不超过 500 MB")
   if (!VIDEO_FPS.includes(fps)) throw badInput("视频转码帧率仅支持 24、25、30 或 60")
-  const picture = checkedPicture(await probe(source))
+  const picture = checkedPicture(await probe(source).catch(refuseDamaged))
 
   const sha256 = await sha256OfFile(source)
   const name = fps === 30 ? `${sha256}.mp4` : `${sha256}-${fps}.mp4`
@@ -76,7 +84,7 @@ export async function importAudioAsset(file: string, given: unknown = {}): Promi
   const metadata = validateMetadata(given)
   const source = localPath(file, "请选择本地音频文件")
   const bytes = await checkedSize(source, ASSET_LIMITS.audioBytes, "音频必须是本地普通文件，大小不超过 100 MB")
-  const { streams, format } = await probe(source)
+  const { streams, format } = await probe(source).catch(refuseDamaged)
   if (!streams.some(isSound)) throw badInput("文件中没有音轨")
   const seconds = Number(format.duration)
   if (!(seconds > 0 && seconds <= ASSET_LIMITS.audioSeconds)) {

@@ -1,5 +1,6 @@
 // What an asset is, and what the store takes.
 import { isRecord } from "../../contracts/values.ts"
+import { messageOf } from "../base/common.ts"
 import { failure } from "../base/messages/failure.ts"
 
 const MIB = 1024 * 1024
@@ -56,6 +57,12 @@ export type AssetRecord = {
 
 /** For what the user must change: it is shown as it is. */
 export const badInput = (message: string): Error => failure(message, { status: 400 })
+
+/** For the failure of a tool that reads the user's file. One that is missing or was stopped says nothing of the file. */
+export function refuseDamaged(cause: unknown): never {
+  if (!/执行失败 \(\d+\)/.test(messageOf(cause))) throw cause
+  throw failure("文件已损坏或不完整，无法读取", { status: 400, cause })
+}
 
 export function assetKind({ format }: { format: string }): AssetKind {
   if (format === "mp4") return "video"

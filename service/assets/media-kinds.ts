@@ -3,7 +3,7 @@ import { open } from "node:fs/promises"
 import { probe } from "../base/common.ts"
 import type { MediaStream } from "../base/processes/run-program.ts"
 import { localPath } from "./asset-files.ts"
-import { type AssetKind, badInput } from "./asset-rules.ts"
+import { type AssetKind, badInput, refuseDamaged } from "./asset-rules.ts"
 
 export type PictureFormat = "png" | "jpeg" | "webp" | "svg"
 
@@ -35,7 +35,7 @@ export async function sniffMedia(file: string): Promise<AssetKind> {
   if (isRiff(head, "WAVE") || has(head, "fLaC") || has(head, "ID3") || isSoundFrame) return "audio"
   if (isRiff(head, "AVI ")) return "video"
   if (has(head, "ftyp", 4) || has(head, "\x1a\x45\xdf\xa3") || has(head, "OggS")) {
-    const { streams } = await probe(path)
+    const { streams } = await probe(path).catch(refuseDamaged)
     if (streams.some(isMovingPicture)) return "video"
     if (streams.some(isSound)) return "audio"
   }

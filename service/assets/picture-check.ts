@@ -2,20 +2,20 @@
 import { probe, ROOT, run } from "../base/common.ts"
 import type { MediaInfo } from "../base/processes/run-program.ts"
 import { resolveImageTools } from "../render/renderer/render-paths.ts"
-import { badInput, type Size, validateDimensions } from "./asset-rules.ts"
+import { badInput, refuseDamaged, type Size, validateDimensions } from "./asset-rules.ts"
 import { webpDimensions } from "./webp.ts"
 
 const STRICTLY = ["-v", "error", "-xerror", "-err_detect", "explode+crccheck+bitstream+buffer"]
 const FIRST_FRAME = ["-frames:v", "1", "-f", "null", "-"]
 
 export async function checkPngOrJpeg(file: string, format: "png" | "jpeg"): Promise<Size> {
-  const { streams } = await probe(file)
+  const { streams } = await probe(file).catch(refuseDamaged)
   // Of a damaged picture the probe tells no size.
   if (!isSingle(streams, format === "png" ? "png" : "mjpeg") || !streams[0].width) {
     throw badInput("图片编码无效；仅支持静态 PNG、JPEG 或 WebP")
   }
   const size = validateDimensions(streams[0].width, streams[0].height)
-  await run("ffmpeg", [...STRICTLY, "-i", file, ...FIRST_FRAME])
+  await run("ffmpeg", [...STRICTLY, "-i", file, ...FIRST_FRAME]).catch(refuseDamaged)
   return size
 }
 
@@ -29,7 +29,7 @@ export async function checkWebp(bytes: Buffer): Promise<Size> {
   if (!isSingle(streams, "webp") || streams[0].width !== size.width || streams[0].height !== size.height) {
     throw badInput("WebP 图片编码或尺寸无效")
   }
-  await run(ffmpeg, [...STRICTLY, ...source, ...FIRST_FRAME], { input: bytes })
+  await run(ffmpeg, [...STRICTLY, ...source, ...FIRST_FRAME], { input: bytes }).catch(refuseDamaged)
   return size
 }
 

@@ -39,5 +39,5 @@ test("a file that would stop the program, or is not what its name says, is refus
   await assert.rejects(extract("deep.html", "<div>".repeat(200_000)), /嵌套过深/)
   await assert.rejects(extract("word.txt", word), /不是 UTF-8/)
   await assert.rejects(extract("gbk.txt", Buffer.from("d4c2c7f2b5c4d2fdc1a6".repeat(10), "hex")), /不是 UTF-8/)
-  await assert.rejects(extract("word.pdf", word), /pdftotext 执行失败/)
+  await assert.rejects(extract("word.pdf", word), { code: "DOCUMENT_EXTRACTION_FAILED", message: /pdftotext 执行失败/ })
 })

@@ -1,6 +1,7 @@
 // Turns a document that the user brings into plain text.
 import { readFile } from "node:fs/promises"
 import { extname } from "node:path"
+import { messageOf } from "../base/common.ts"
 import { failure } from "../base/messages/failure.ts"
 import { getExtractProvider } from "../providers/extract/index.ts"
 import { docxText } from "./docx.ts"
@@ -49,7 +50,11 @@ export async function readDocument(file: string): Promise<string> {
 
 /** The text of a document that a film can be made from. It is never cut. */
 export async function extractDocument(file: string): Promise<string> {
-  const text = await extractDocumentText(file)
+  const text = await extractDocumentText(file).catch(error => {
+    // What their readers say of a damaged or encrypted file is nothing that a page could put into words.
+    const isUnreadable = /\.(pdf|docx)$/i.test(file) && typeof error?.code !== "string"
+    throw isUnreadable ? failure(messageOf(error), { code: "DOCUMENT_EXTRACTION_FAILED", cause: error }) : error
+  })
   if (text.length < MIN_TEXT) {
     throw failure("提取到的正文太少。扫描 PDF 请先转成可选择文字的 PDF 或文本。", {
       code: "DOCUMENT_TEXT_TOO_SHORT",

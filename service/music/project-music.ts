@@ -28,6 +28,12 @@ import { type ResolvedSfx, resolveSfxEvents, type SfxPlan } from "./sound-effect
 export const MUSIC_BUS_LIMITER = "alimiter=limit=0.891:attack=5:release=50:level=disabled:latency=1"
 
 type Settings = MusicSettings & { musicVolume: number; musicDuckDb?: number }
+type Options = {
+  outro?: OutroMusic | null
+  sfx?: SfxPlan | null
+  /** For a caller that moves the files into the work's media folder later. */
+  folder?: string
+}
 
 /** Points the project at its new track. Null, and the project as it was, when there is nothing to add. */
 export async function prepareProjectMusic(
@@ -35,7 +41,7 @@ export async function prepareProjectMusic(
   settings: Settings,
   id: string,
   board: MusicBoard = {},
-  { outro = null, sfx: plan = null }: { outro?: OutroMusic | null; sfx?: SfxPlan | null } = {},
+  { outro = null, sfx: plan = null, folder = join(publicJobsDir(), safeId(id)) }: Options = {},
 ): Promise<MusicReport | null> {
   const { musicVolume: volume, musicDuckDb: duckDb = -12 } = settings
   const seconds = filmLength(project) / project.fps
@@ -46,7 +52,6 @@ export async function prepareProjectMusic(
   const sfx = placed && (placed.events.length || placed.silences.length) ? placed : null
   if (!music && !outro && !sfx) return null
 
-  const folder = join(publicJobsDir(), safeId(id))
   await mkdir(folder, { recursive: true })
   const narration = join(folder, "timeline.wav")
   if (!project.timelineAudioSrc) await mixTimelineAudio(project, narration, { publicRoot: publicDir() })

@@ -35,21 +35,33 @@ export async function importSoundtrack(source: string) {
   })
 }
 
+/** Where the song can be read now, and what the film calls it. Changes nothing. */
+export async function findSoundtrack({ assetId }: { assetId: string }, jobId: string) {
+  if (typeof assetId !== "string" || !WORK_ID_PATTERN.test(assetId)) throw new Error("歌曲 assetId 无效")
+  const { copy, record } = songFilesOf(jobId)
+  const [held, found] = await Promise.all([readJson(record), lstat(copy)].map(read => read.catch(() => null)))
+  const file = held?.assetId === assetId && found?.isFile() ? copy : storedSong(assetId)
+  if (!(await lstat(file)).isFile()) throw new Error("歌曲素材须为本地普通文件")
+  return { file, src: `jobs/${jobId}/soundtrack.wav`, duration: await secondsOf(file) }
+}
+
 /** The work has a copy of its own, and plays on when the store is cleaned. */
 export async function prepareSoundtrackAudio({ assetId }: { assetId: string }, jobId: string) {
-  if (typeof assetId !== "string" || !WORK_ID_PATTERN.test(assetId)) throw new Error("歌曲 assetId 无效")
-  const folder = join(publicJobsDir(), safeId(jobId))
-  const [copy, record] = [join(folder, "soundtrack.wav"), join(folder, "soundtrack.json")]
-  const [held, found] = await Promise.all([readJson(record), lstat(copy)].map(read => read.catch(() => null)))
-  if (held?.assetId !== assetId || !found?.isFile()) {
-    if (!(await lstat(storedSong(assetId))).isFile()) throw new Error("歌曲素材须为本地普通文件")
-    await mkdir(folder, { recursive: true })
+  const { file, ...song } = await findSoundtrack({ assetId }, jobId)
+  const { copy, record } = songFilesOf(jobId)
+  if (file !== copy) {
+    await mkdir(dirname(copy), { recursive: true })
     // At no moment may the record name one song while the copy is another.
     await rm(record, { force: true })
-    await throughPending(copy, temporaryName(copy), pending => copyFile(storedSong(assetId), pending))
+    await throughPending(copy, temporaryName(copy), pending => copyFile(file, pending))
     await writeJson(record, { assetId })
   }
-  return { src: `jobs/${jobId}/soundtrack.wav`, duration: await secondsOf(copy) }
+  return song
+}
+
+function songFilesOf(jobId: string) {
+  const folder = join(publicJobsDir(), safeId(jobId))
+  return { copy: join(folder, "soundtrack.wav"), record: join(folder, "soundtrack.json") }
 }
 
 /** The picture stays as it is; a song that is shorter is filled up with silence. */

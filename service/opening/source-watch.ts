@@ -9,6 +9,7 @@ import { isInside } from "../base/disk/is-inside.ts"
 import { jobsDir } from "../base/disk/paths.ts"
 import { codeOf } from "../base/messages/failure.ts"
 import { refreshHtmlPreview } from "../outside/html/html-refresh.ts"
+import { expectMetadataReading } from "../outside/remotion/remotion-metadata.ts"
 import {
   externalRefreshWarning,
   ignoredExternalPath,
@@ -16,6 +17,7 @@ import {
   outsideSourceOf,
   type SourceInventory,
 } from "../outside/source-state.ts"
+import { closeSpareBrowser } from "../render/renderer/spare-browser.ts"
 import { currentView, isActive } from "../workspace/jobs/job-record.ts"
 import { patchWarning } from "./refresh-warning.ts"
 import { refreshExternalRemotion } from "./remotion-refresh.ts"
@@ -126,7 +128,11 @@ export function createExternalSourceWatch(options: SourceWatchOptions = {}) {
     }
     if (inventory.hash === source.failedWatchHash) return false
     const { signature } = inventory
-    if (work.seen?.signature !== signature) work.seen = { signature, at: now() }
+    if (work.seen?.signature !== signature) {
+      work.seen = { signature, at: now() }
+      // The browser that reads the compositions starts during the wait, not after it.
+      if (!refresh) expectMetadataReading()
+    }
     const remainingMs = stabilityMs - (now() - work.seen.at)
     if (remainingMs > 0) schedule(id, remainingMs)
     else await (refresh ?? refreshExternalRemotion)(id, { inventory, active: () => isOpen })
@@ -152,6 +158,7 @@ export function createExternalSourceWatch(options: SourceWatchOptions = {}) {
       for (const { timer } of works.values()) clearTimeout(timer)
       await watcher.close()
       await checks.settled()
+      await closeSpareBrowser()
     },
   }
 }

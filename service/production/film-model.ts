@@ -1,13 +1,11 @@
 // Turns a checked storyboard into the film that is compiled, played and exported: its scenes with their lengths, its
 // transitions, colours and outro.
-import { join } from "node:path"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
 import { sourceRanges } from "../../contracts/storyboard-validation.ts"
-import { publicDir } from "../base/disk/paths.ts"
 import { decodeSoundtrackFeatures } from "../music/song-analysis.ts"
-import { makeSoundtrackScenes, prepareSoundtrackAudio } from "../music/soundtrack.ts"
+import { findSoundtrack, makeSoundtrackScenes } from "../music/soundtrack.ts"
 import { narrationReport } from "../narration/narration-report.ts"
 import { makeTimedScenes, type NarrationReport, type TimingOptions } from "../narration/timed-scenes.ts"
 import { forceExportOutroHardCut } from "../render/export/export-outro.ts"
@@ -81,9 +79,9 @@ export async function makeFilmModel(
 /** Null for a film without a song. */
 async function timeBySong({ jobId, board, settings: { fps } }: FilmSource, rendered: RenderBoard) {
   if (!board.soundtrack) return null
-  const { src, duration } = await prepareSoundtrackAudio(board.soundtrack, jobId)
+  const { file, src, duration } = await findSoundtrack(board.soundtrack, jobId)
   const isAnalysed = fps === 30 || fps === 60
-  const features = isAnalysed ? await decodeSoundtrackFeatures(join(publicDir(), src), fps, duration) : undefined
+  const features = isAnalysed ? await decodeSoundtrackFeatures(file, fps, duration) : undefined
   return { src, scenes: makeSoundtrackScenes(board, rendered, fps, duration, features) }
 }
 

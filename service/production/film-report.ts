@@ -2,6 +2,8 @@
 import type { NarrationReport } from "../../contracts/job-reports.ts"
 import type { SceneMediaAsset, VideoProject } from "../../contracts/project.ts"
 import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
+import { assetLicenseReport, type UsedMedia } from "../checks/asset-license.ts"
+import { voiceCoverageReport } from "../checks/voice-coverage.ts"
 import type { Timings } from "./estimates/estimate.ts"
 import { getCompilationReport } from "./timing.ts"
 
@@ -31,9 +33,18 @@ export function filmReport({ project, targetSeconds, timings, tts, paramWarnings
     clips: usedClips(project),
     paramWarnings,
     warnings,
-    voiceCoverage: null,
+    voiceCoverage: voiceCoverageReport(project, tts),
     ...getCompilationReport(project),
   }
+}
+
+/** It is advice: a film is not lost for want of it. */
+export async function withLicenseAdvice<Report extends UsedMedia>(report: Report) {
+  const assetLicenses = await assetLicenseReport(report).catch(error => {
+    console.warn("素材许可未能核对：", error)
+    return null
+  })
+  return { ...report, assetLicenses }
 }
 
 /** By the keys of `sceneMedia`: a scene, one of its named slots, or a node of its diagram. */

@@ -1,8 +1,10 @@
 import assert from "node:assert/strict"
-import { existsSync, readFileSync, writeFileSync } from "node:fs"
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { after, test } from "node:test"
+import { isDeepStrictEqual } from "node:util"
+import { publicJobsDir } from "../base/disk/paths.ts"
 import { commandTts } from "../providers/speech/engines.fixture.ts"
 import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { listJobVersions } from "../workspace/versions/versions.ts"
@@ -125,6 +127,25 @@ test("what this version cannot make is refused, and the last picture stays", asy
   await assert.rejects(produce(id, compile), /SCENE_CODE_INVALID/)
   assert.deepEqual(readFileSync(join(jobPath(id), "project.json")), picture)
   assert.notEqual((await getJob(id)).error, undefined)
+})
+
+test("a picture keeps its own sound until the next one compiles, and its report names the music", async () => {
+  const { id, settings } = await createWork({ musicFile: "library:auto" })
+  const media = join(publicJobsDir(), id)
+  const sound = () => readdirSync(media).map(name => [name, name.endsWith(".wav") && readFileSync(join(media, name))])
+  // Nothing is in the cache yet, so the sound comes after the picture.
+  const { compilationReport } = await produce(id, compile, { scheduleVerification })
+  assert.ok(compilationReport!.music)
+  assert.deepEqual(await json(id, "compile-report.json"), compilationReport)
+  const first = sound()
+
+  await patchJob(id, { settings: { ...settings, sceneHolds: { moon: 1 }, musicVolume: 0.05 } })
+  await writeFile(join(jobPath(id), "scenes", "moon.tsx"), "export default () => Math.random()")
+  await assert.rejects(produce(id, compile), /SCENE_CODE_INVALID/)
+  assert.ok(isDeepStrictEqual(sound(), first))
+  await writeScene(id, "moon", "#654321")
+  await produce(id, compile, { scheduleVerification })
+  assert.ok(!isDeepStrictEqual(sound(), first))
 })
 
 test("a run for the storyboard alone only checks it", async () => {

@@ -23,20 +23,20 @@ import { prepareStoryboard, refreshedImportWarnings } from "../scenes/board/stor
 import { compileSceneCodeProject } from "../scenes/compile/project-compile.ts"
 import { beginJobVerification, scheduleJobVerification } from "../tasks/job-verification.ts"
 import { compilationRevision } from "../workspace/jobs/job-delivery.ts"
-import { getJob, type JobPatch, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
+import { getJob, type JobPatch, jobPath, mutateJob, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { validateSettings } from "../workspace/settings/settings-store.ts"
 import { agentComparisonForCompile } from "../workspace/versions/project-versions.ts"
 import type { VersionAuthor } from "../workspace/versions/versions.ts"
 import { compilationSummary } from "./compilation-summary.ts"
 import { appendDurationCalibrationSamples } from "./estimates/duration-calibration.ts"
 import { recordEstimate } from "./estimates/estimate.ts"
+import { saveDurationEstimate } from "./estimates/saved-estimate.ts"
 import type { RendererCollaborators } from "./film-export.ts"
 import { makeFilmModel } from "./film-model.ts"
-import { filmReport } from "./film-report.ts"
+import { filmReport, withLicenseAdvice } from "./film-report.ts"
 import { startSound } from "./film-sound.ts"
 import { type OutsideCollaborators, prepareOutsideScenes } from "./outside-scenes.ts"
 import { captureSources, type PictureSources, pictureReady } from "./picture-publish.ts"
-import { UNREVIEWED } from "./review/film-review-run.ts"
 import { type ProgressListeners, type RunProgress, trackProgress } from "./run-progress.ts"
 import { type RunSettings, runSettings } from "./run-settings.ts"
 import { completeBriefsForJob } from "./works/briefs.ts"
@@ -182,10 +182,13 @@ async function savedStory({ jobDir }: Run, job: JobRecord): Promise<SavedStory> 
   return { sources, source, stored: await readJson(join(jobDir, "storyboard.json")) }
 }
 
-async function checkedStory({ id, progress }: Run, job: JobRecord, settings: RunSettings, saved: SavedStory) {
+async function checkedStory({ id, jobDir, progress }: Run, job: JobRecord, settings: RunSettings, saved: SavedStory) {
   const { stored, source, sources } = saved
   const { board, settings: implied, warnings } = prepareStoryboard(stored, source, settings)
-  await patchJob(id, { importWarnings: refreshedImportWarnings(job.importWarnings ?? [], warnings) })
+  await Promise.all([
+    patchJob(id, { importWarnings: refreshedImportWarnings(job.importWarnings ?? [], warnings) }),
+    saveDurationEstimate(jobDir, board, { ...job.settings, ...implied }),
+  ])
   await progress.finish("storyboard", { scenes: board.scenes.length })
   return { board, source, settings: { ...settings, ...implied }, warnings, sources }
 }
@@ -217,7 +220,7 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
   await progress.finish("audio", { ttsMisses: tts?.cache.misses ?? 0, ttsHits: tts?.cache.hits ?? 0 })
 
   const compiling = compileSceneCodeProject(project, { jobId: id, jobDir, publicDir: publicDir() })
-  const afterSound = (error: unknown) => sound.ended.then(() => Promise.reject(error))
+  const afterSound = (error: unknown) => sound.discard().then(() => Promise.reject(error))
   const sceneCode = await compiling.catch(afterSound)
   const external = await outside?.compile(project, story.warnings).catch(afterSound)
   const audioPending = !forExport && !(await endsSoon(sound.ended))
@@ -300,7 +303,7 @@ async function finishCompile(run: Run, picture: Picture): Promise<JobRecord> {
   const summary = await compilationSummary(project, { jobDir, tts, settings })
   const codeWarnings = warnings.filter(({ code }) => code.startsWith("CODE_"))
   const compilationReport = {
-    ...report(),
+    ...(await withLicenseAdvice(report())),
     summary,
     sceneCode: { scenes: sceneCode.scenes, warnings: codeWarnings, runtime: null },
   }
@@ -328,8 +331,15 @@ async function publishSound({ id, jobDir, compilationToken }: Run, { project, pe
   if (!pendingSound) return
   let audioReadyAt: string | null = null
   try {
-    await pendingSound.finishAudio()
+    const music = await pendingSound.finishAudio()
     await writeJson(join(jobDir, "project.json"), project)
+    // Under the record's lock, as the picture's check adds to the same report meanwhile.
+    await mutateJob(id, async job => {
+      if (!music || !job.compilationReport || job.compilationToken !== compilationToken) return null
+      const compilationReport = { ...job.compilationReport, music }
+      await writeJson(join(jobDir, "compile-report.json"), compilationReport)
+      return { ...job, compilationReport }
+    })
     audioReadyAt = new Date().toISOString()
   } finally {
     await patchJob(id, { audioPending: false, audioReadyAt }, { expectedCompilation: compilationToken })
@@ -345,20 +355,26 @@ async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
   // Loaded only now: it brings the renderer with it, which a compile must not wait for.
   const { exportFilm } = await import("./film-export.ts")
   const { warnings, isLimited, ...exported } = await exportFilm(film, collaborators)
-  const compiled = report()
-  const isReviewAsked = settings.review !== "off" && !options.skipReview
+  const compiled = await withLicenseAdvice(report())
   const full = {
     ...compiled,
     ...exported,
     warnings: [...compiled.warnings, ...warnings],
-    ...(isReviewAsked && { review: UNREVIEWED }),
   }
   await writeJson(join(jobDir, "report.json"), full)
   const stage = isLimited
     ? "视频已生成，请查看质量与限制"
     : stageText(project.brandOutro ? "generatedWithOutro" : "generated")
-  const done: JobPatch = { status: "done", stage, progress: 100, report: full, hasVideo: true, error: null }
-  const job = await patchJob(id, done, { expectedCompilation: compilationToken })
+  const made: JobPatch = { report: full, hasVideo: true }
+  const done: JobPatch = { status: "done", stage, progress: 100, error: null }
+  const isReviewed = settings.review !== "off" && !options.skipReview
+  // The film is on record before its review, which may take hours and be cancelled.
+  let job = await patchJob(id, isReviewed ? made : { ...made, ...done }, { expectedCompilation: compilationToken })
+  if (job && isReviewed) {
+    const { reviewRender } = await import("./review/film-review-run.ts")
+    await reviewRender(id, { onProgress: options.onProgress, finalize: false })
+    job = await patchJob(id, done)
+  }
   await closeRun(run, picture)
   return job ?? readStoredJob(id)
 }

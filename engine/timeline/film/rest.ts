@@ -12,6 +12,9 @@ export type Drawing = {
   painters: Set<() => boolean>
 }
 
+/** Effects, fonts and pictures need a few rounds, and on a busy machine one of them may outlast any limit of time. */
+const ORDINARY_ROUNDS = 10
+
 /**
  * Resolves when the page has come to rest: nothing is left to draw, and nothing that came after the hold `since` delays
  * the frame. Rejects with what failed in the meantime.
@@ -19,6 +22,7 @@ export type Drawing = {
 export async function comeToRest({ root, container, painters }: Drawing, since = 0): Promise<void> {
   const limit = window.sorvane_setup!.timeoutInMilliseconds
   let start = performance.now()
+  let rounds = 0
   for (;;) {
     flush()
     await turn()
@@ -27,12 +31,13 @@ export async function comeToRest({ root, container, painters }: Drawing, since =
     if (isHeld(since)) {
       await nextRelease()
       start = performance.now()
+      rounds = 0
       continue
     }
-    if (performance.now() - start > limit) {
+    const isBusy = hasPendingWork(root) || (await fontsLoaded()) || (await picturesLoaded(container))
+    if (!isBusy && [...painters].every(paint => paint()) && !isHeld(since)) return
+    if (++rounds > ORDINARY_ROUNDS && performance.now() - start > limit) {
       throw Error("The frame never came to rest: components changed their state again and again")
     }
-    if (hasPendingWork(root) || (await fontsLoaded()) || (await picturesLoaded(container))) continue
-    if ([...painters].every(paint => paint()) && !isHeld(since)) return
   }
 }

@@ -1,14 +1,15 @@
 // The tools with which an agent follows works and looks into them.
+
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 import * as z from "zod"
 import type { JobRecord } from "../../../contracts/job.ts"
-import type { Fields } from "../../../contracts/values.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
 import { exclusive } from "../../base/processes/processing-lock.ts"
+import type { MachineChecks } from "../../production/review/review-record.ts"
 import { checkJobSource } from "../../workspace/jobs/job-source.ts"
 import { type McpContext, type McpTools, tool } from "../mcp/mcp-tool.ts"
 import { WAIT_JOB_HINT, WAIT_JOB_MAX_MS } from "../resources/authoring-guide.ts"
@@ -127,12 +128,6 @@ async function detailedEntry(job: JobRecord) {
   return { ...(await jobView(job)), summary: await terminalSummary(job), ...source, nextActions }
 }
 
-type Checks = { pass: boolean; complete: boolean; slideshowScore: unknown } & Partial<
-  Record<"artifact" | "sceneCode" | "perceptual", Fields>
->
-type Checked = Fields & { machineChecks?: Checks | null }
-type Reviewed = Checked & { contactSheet?: string | null; review: Checked & { rounds?: Checked[] } }
-
 async function reviewFilm(context: McpContext, jobId: string) {
   const job = await settledJob(context, jobId)
   if (isHeld(context, job)) throw jobBusy()
@@ -141,7 +136,7 @@ async function reviewFilm(context: McpContext, jobId: string) {
     throw failure("请先完成视频制作再审片", { code: "JOB_NOT_READY", nextActions })
   }
   const { reviewRender } = await import("../../production/review/film-review-run.ts")
-  const { contactSheet, machineChecks: checks, review }: Reviewed = await exclusive(() => reviewRender(jobId))
+  const { contactSheet, machineChecks: checks, review } = await exclusive(() => reviewRender(jobId))
   const { machineChecks, ...verdict } = review
   const rounds = review.rounds?.map(({ machineChecks, ...round }) => ({ ...round, machinePass: machineChecks?.pass }))
   return {
@@ -152,7 +147,7 @@ async function reviewFilm(context: McpContext, jobId: string) {
   }
 }
 
-function checksInShort({ pass, complete, artifact, sceneCode, perceptual, slideshowScore }: Checks) {
+function checksInShort({ pass, complete, artifact, sceneCode, perceptual, slideshow }: MachineChecks) {
   const states = { artifact: artifact?.status, sceneCode: sceneCode?.status, perceptual: perceptual?.summary }
-  return { pass, complete, ...states, slideshowScore }
+  return { pass, complete, ...states, slideshowScore: slideshow?.score ?? null }
 }

@@ -105,8 +105,8 @@ async function voiceCoverageOf({ id, status, compilationReport }: JobRecord) {
   const exported = () => readJson<FilmReport>(join(jobPath(id), "report.json")).catch(() => null)
   const coverage = ((status === "compiled" && compilationReport) || (await exported()))?.voiceCoverage
   if (!coverage) return undefined
-  const { overall, threshold, suggestion, hint } = coverage
-  return { overall, threshold, suggestion, hint }
+  const { overall, threshold, suggestion } = coverage
+  return { overall, threshold, ...(suggestion && { suggestion: suggestion.message, hint: suggestion.hint }) }
 }
 
 function editHintOf(job: JobRecord): string {

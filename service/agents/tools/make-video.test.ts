@@ -102,7 +102,7 @@ test("a request whose scenes could not be copied is not on record", async () => 
   const files = await sceneFiles(storyboard, "film")
   const submit = (copyTo = files.copyTo) =>
     submitWork({ service } as McpContext, "once", { kind: "import" }, () =>
-      createWithCode({ storyboard, settings: {}, files: { ...files, copyTo } }),
+      createWithCode({ storyboard, settings: {}, narrationSeed: { no: "S005" }, files: { ...files, copyTo } }),
     )
   await assert.rejects(
     submit(() => Promise.reject(new Error("disk full"))),
@@ -110,6 +110,8 @@ test("a request whose scenes could not be copied is not on record", async () => 
   )
   const [failed] = await agent.call("get_job")
   assert.equal(failed.error, "disk full")
+  // It can be tried again, and would then run a recording's command if it did not know of the recording.
+  assert.deepEqual((await getJob(failed.jobId)).narrationSeed, { no: "S005" })
   const { job, created } = await submit()
   assert.ok(created && (await isFile(join(jobPath(job.id), "scenes", "moon.tsx"))))
 })

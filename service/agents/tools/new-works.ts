@@ -43,11 +43,11 @@ async function orFail(jobId: string, action: () => unknown): Promise<void> {
 }
 
 /** The whole creating step: a request goes on record only for a work that has its scenes. */
-export async function createWithCode({ files, source, narrationSeed, ...board }: BoardWithCode): Promise<string> {
+export async function createWithCode({ files, source, ...board }: BoardWithCode): Promise<string> {
   const { id } = await createImportedStoryboardJob({ ...board, codeWarnings: files.warnings })
   await orFail(id, async () => {
     await files.copyTo(jobPath(id))
-    if (source || narrationSeed) await patchJob(id, { ...source, narrationSeed })
+    if (source) await patchJob(id, source)
   })
   return id
 }

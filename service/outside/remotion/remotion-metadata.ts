@@ -8,9 +8,10 @@ import { messageOf } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { inTemporaryFolder } from "../../base/disk/pending.ts"
 import { codeOf } from "../../base/messages/failure.ts"
-import { renderStill } from "../../render/renderer/electron-renderer.ts"
+import { isElectronRenderer, renderStill } from "../../render/renderer/electron-renderer.ts"
 import { previewBundle } from "../../render/renderer/preview-bundle.ts"
 import { resolveRenderPaths } from "../../render/renderer/render-paths.ts"
+import { startSpareBrowser } from "../../render/renderer/spare-browser.ts"
 import { resolveLimits } from "../../render/sandbox/scene-limits.ts"
 import { openSceneRunner, type SceneEvidence } from "../../render/sandbox/scene-runner.ts"
 import { METADATA_FORMAT, type MetadataProps, writeMetadataFilm } from "./metadata-film.ts"
@@ -42,6 +43,11 @@ const STALL_MARGIN_MS = 200
 const AFTER_ANSWER_MS = 1000
 
 type Reading = { name: string; current: MetadataPhase; answer?: Answer; evidence: Evidence }
+
+/** For a caller that knows of a reading ahead of time. The desktop's windows need no start. */
+export function expectMetadataReading(): void {
+  if (!isElectronRenderer()) startSpareBrowser({ browserExecutable: resolveRenderPaths(appDir()).browserExecutable })
+}
 
 /** Whatever goes wrong comes back as a diagnostic. */
 export async function readExternalRemotionMetadata(

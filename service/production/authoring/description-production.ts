@@ -33,7 +33,7 @@ export async function produceDescriptionJob(id: string, options: ProductionOptio
   if (!hasStoryboard || compileOnly) {
     await patchJob(id, { descriptionDeliveryPending: true })
     await produce(id, { ...run, compileOnly: true })
-    await reviewCompiledDescription(id, { settings })
+    await reviewCompiledDescription(id, { settings, onProgress })
   }
   if (!compileOnly) await produce(id, run)
   return reportProduction(id, (performance.now() - startedAt) / 1000)

@@ -3,6 +3,7 @@ import { appendFile, mkdir, readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { sha256 } from "../../base/disk/digest.ts"
 import { dataDir } from "../../base/disk/paths.ts"
+import { median } from "../../base/median.ts"
 
 /** Only sentences that are equal in all of this are compared. */
 export type DurationBucket = { engine: string; voice: string; speechRate: number; language: string }
@@ -61,7 +62,7 @@ export function durationCalibrationFor(
   }
   const sampleCount = paces.size
   if (sampleCount < MIN_DURATION_CALIBRATION_SAMPLES) return { calibrated: false, sampleCount }
-  return { calibrated: true, sampleCount, secondsPerCharacter: median([...paces.values()]) }
+  return { calibrated: true, sampleCount, secondsPerCharacter: median([...paces.values()])! }
 }
 
 /** Adds what a production has measured. Speech that came from the cache was measured before and adds nothing. */
@@ -144,9 +145,3 @@ function isSample(value: unknown): value is DurationSample {
 }
 
 const isPositive = (value: unknown) => Number.isFinite(value) && (value as number) > 0
-
-function median(values: number[]): number {
-  const sorted = values.sort((a, b) => a - b)
-  const middle = sorted.length >> 1
-  return sorted.length % 2 ? sorted[middle] : (sorted[middle - 1] + sorted[middle]) / 2
-}

@@ -48,6 +48,8 @@ const INSTALLED: CreationSteps = {
 export interface CreationOptions {
   /** Hidden works take no turn in the rotation of outro styles. */
   rotateOutro?: boolean
+  /** In the record from its first moment: without it, the speech command that names the recording would be run. */
+  narrationSeed?: JobRecord["narrationSeed"]
 }
 
 /** Creates a queued work from a document. Its record is written last: a folder without one is no work. */
@@ -56,7 +58,7 @@ export async function createJob(
   suppliedSettings: Settings = {},
   originalName?: string,
   initialStoryboard?: unknown,
-  { rotateOutro = true }: CreationOptions = {},
+  { rotateOutro = true, narrationSeed }: CreationOptions = {},
   deps: Partial<CreationSteps> = {},
 ): Promise<JobRecord> {
   const steps = { ...INSTALLED, ...deps }
@@ -83,6 +85,7 @@ export async function createJob(
     originalName: name,
     inputFile: `${id}/source${extname(name).toLowerCase()}`,
     settings,
+    ...(narrationSeed && { narrationSeed }),
     templateSnapshot: resolved.template,
     processingOwner: currentProcessOwner(),
     status: "queued",

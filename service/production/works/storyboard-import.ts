@@ -28,6 +28,7 @@ export type StoryboardImport = {
   codeWarnings?: readonly ReportWarning[]
   /** Hidden works take no turn in the rotation of outro styles. */
   rotateOutro?: boolean
+  narrationSeed?: Fields
 }
 
 export type ImportErrorBody = { ok: false; errors: Fields[]; warnings: unknown[] }
@@ -39,7 +40,7 @@ export async function createImportedStoryboardJob(
   input: StoryboardImport,
   deps: Partial<CreationSteps> = {},
 ): Promise<JobRecord> {
-  const { storyboard, sourceText, settings = {}, codeWarnings = [], rotateOutro = true } = input
+  const { storyboard, sourceText, settings = {}, codeWarnings = [], rotateOutro = true, narrationSeed } = input
   if (sourceText !== undefined && typeof sourceText !== "string") {
     throw refusal("SOURCE_TEXT_INVALID", "原文需要是文本", "sourceText")
   }
@@ -56,7 +57,7 @@ export async function createImportedStoryboardJob(
     await mkdir(uploadsDir(), { recursive: true })
     await writeFile(file, sourceText || quotesOf(board))
     const name = `${board.title.replace(/[/\\]/g, "_")}.txt`
-    const job = await createJob(file, resolved, name, board, { rotateOutro }, deps)
+    const job = await createJob(file, resolved, name, board, { rotateOutro, narrationSeed }, deps)
     return await patchJob(job.id, {
       sourceVerification: sourceText ? "provided-source-text" : "provided-quotes-only",
       importWarnings: [...warnings, ...codeWarnings],

@@ -16,9 +16,11 @@ import {
   renderStills as renderEngineStills,
   selectComposition as selectEngineComposition,
   setBrowserOpener,
+  withStillPage,
 } from "../../../engine/render/index.ts"
 import { VERSION } from "../../../engine/timeline/version.ts"
 import { taskPeer } from "../../base/processes/task-peer.ts"
+import { takeSpareBrowser } from "./spare-browser.ts"
 import { type BridgeOptions, canReachHost, createWorkerBridge, NO_HOST, type WorkerBridge } from "./worker-bridge.ts"
 
 export { type BrowserLog, type CancelSignal, makeCancelSignal, type RenderPage } from "../../../engine/render/index.ts"
@@ -81,6 +83,25 @@ export async function renderStills(options: Call<typeof renderEngineStills>, fra
   return renderEngineStills(withComparedBrowser(options), frames)
 }
 
+export type StillPage = { still(frame: number): Promise<Buffer>; close(): Promise<void> }
+
+/** A page that stays loaded between its frames, as those of an export do. */
+export function openStillPage(options: Call<typeof withStillPage>): Promise<StillPage> {
+  setBrowserOpener(openForEngine)
+  return new Promise((opened, failed) => {
+    const ended: Promise<void> = withStillPage(withComparedBrowser(options), still => {
+      return new Promise(release => {
+        const close = () => {
+          release()
+          return ended
+        }
+        opened({ still, close })
+      })
+    })
+    ended.catch(failed)
+  })
+}
+
 export async function selectComposition(options: Call<typeof selectEngineComposition>) {
   setBrowserOpener(openForEngine)
   return selectEngineComposition(withComparedBrowser(options))
@@ -134,7 +155,8 @@ export async function openRendererBrowser(
   if (!options.quenlomirConfigureBrowser) return openBrowser(kind, withComparedBrowser(options))
 
   return openInFamily(options, "Render session terminated; refusing recovery", async state => {
-    const browser: RenderBrowser = await openBrowser(kind, withComparedBrowser(options))
+    const launch = withComparedBrowser(options)
+    const browser: RenderBrowser = (await takeSpareBrowser(launch)) ?? (await openBrowser(kind, launch))
     return unlessTerminated(state, browser, "Render session terminated during open")
   })
 }

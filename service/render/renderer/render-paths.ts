@@ -1,7 +1,7 @@
 // Which programs draw and encode: those installed with a packaged application, or what a development machine has.
 import { existsSync, readFileSync } from "node:fs"
 import path from "node:path"
-import { isPackagedApp, unpackedPath } from "../../base/disk/paths.ts"
+import { appDir, isPackagedApp, unpackedPath } from "../../base/disk/paths.ts"
 
 export const IMAGE_TOOLS_VERSION = "7.1.5"
 
@@ -46,7 +46,9 @@ export function usesElectronRenderer(appFolder: string, renderer = process.env.Q
 export function resolveRenderPaths(appFolder: string, options: RenderPathOptions = {}): RenderPaths {
   const { platform = process.platform, arch = process.arch, exists = existsSync, renderer } = options
   const binariesDirectory = binaries(appFolder, compositorPackage(platform, arch))
-  if (usesElectronRenderer(appFolder, renderer)) {
+  // The running source tree encodes with the tools on the PATH, whatever draws its frames.
+  const isOwnSources = appFolder === appDir() && !isInstalled(appFolder, exists)
+  if (usesElectronRenderer(appFolder, renderer) && !isOwnSources) {
     if (!exists(binariesDirectory)) {
       throw new Error("Electron render compositor is missing; reinstall the application.")
     }

@@ -1,0 +1,7 @@
+/** Null for no values. */
+export function median(values: readonly number[]): number | null {
+  if (!values.length) return null
+  const sorted = values.toSorted((a, b) => a - b)
+  const middle = sorted.length >> 1
+  return sorted.length % 2 ? sorted[middle] : (sorted[middle - 1] + sorted[middle]) / 2
+}
