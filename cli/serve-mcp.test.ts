@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { after, test } from "node:test"
 import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js"
+import { PATIENT } from "../service/agents/mcp/agent.fixture.ts"
 import { appDir, dataDir } from "../service/base/disk/paths.ts"
 import { openTestWorkspace } from "../service/production/work.fixture.ts"
 
@@ -21,7 +22,9 @@ test("an agent that does what its guide says gets from nothing to a film", async
   t.after(() => client.close())
   const read = async (uri: string) => ((await client.readResource({ uri })).contents[0] as { text: string }).text
   const call = async (name: string, input: Record<string, unknown>) =>
-    JSON.parse(((await client.callTool({ name, arguments: input })).content as { text: string }[])[0].text)
+    JSON.parse(
+      ((await client.callTool({ name, arguments: input }, undefined, PATIENT)).content as { text: string }[])[0].text,
+    )
   const settled = async (jobId: string, waitFor: string) => {
     for (;;) {
       const answer = await call("wait_job", { jobId, waitFor, timeoutMs: 50_000 })

@@ -7,7 +7,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { delimiter, join } from "node:path"
 import { setTimeout as pause } from "node:timers/promises"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
-import { chromium, type Page } from "playwright-core"
+import { type Browser, chromium, type Page } from "playwright-core"
 import { findFullBrowser } from "../engine/render/browser-executable.ts"
 import { connectAgent } from "../service/agents/mcp/agent.fixture.ts"
 import { scratchWorkspace } from "../service/api/http/server.fixture.ts"
@@ -77,11 +77,18 @@ export function startApplication(args: string[] = [], env: NodeJS.ProcessEnv = {
   }
 }
 
+let connection: Browser | undefined
+
+/** A driver that has seen its page crash would hold up the page that follows. */
+export const leavePage = async () => connection?.close()
+
 /** The application needs `--remote-debugging-port=0` for it. */
 export async function workbenchPage(): Promise<Page> {
+  await leavePage()
   const connect = async () =>
     chromium.connectOverCDP(`http://127.0.0.1:${parseInt(readFileSync(portFile(), "utf8"), 10)}`)
   const browser = await until(() => connect().catch(() => undefined))
+  connection = browser
   const isWorkbench = (page: Page) => /\.localhost\/(?!\.shell)/.test(page.url())
   const page = await until(() => browser.contexts()[0].pages().find(isWorkbench))
   page.setDefaultTimeout(PATIENCE_MS)

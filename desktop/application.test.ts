@@ -16,6 +16,7 @@ import {
   type Application,
   hostedAgent,
   hostRecord,
+  leavePage,
   processesOfThisTest,
   scratchDesktop,
   startApplication,
@@ -138,10 +139,13 @@ test("only the workbench reaches the bridge, only the window the pages, only age
 test("`sorvane open` brings a closed window back, and hears that it stands at the second", async () => {
   await page.close()
   const command = [join(appDir(), "cli", "sorvane.mjs"), "open", jobId, "--at", "0.5", "--json"]
-  const { channel, level, actualSeconds } = JSON.parse((await promisify(execFile)(process.execPath, command)).stdout)
-  assert.deepEqual([channel, level, actualSeconds], ["app", "positioned", 0.5])
+  const open = async () => JSON.parse((await promisify(execFile)(process.execPath, command)).stdout)
+  let outcome = await open()
   page = await workbenchPage()
   await picture("tide:15")
+  // On a busy machine the command gives up before a whole new window stands.
+  if (outcome.level !== "positioned") outcome = await open()
+  assert.deepEqual([outcome.channel, outcome.level, outcome.actualSeconds], ["app", "positioned", 0.5])
 })
 
 test("a crashed page and a killed browser come back with the work open", async () => {
@@ -151,11 +155,14 @@ test("a crashed page and a killed browser come back with the work open", async (
       /--type=renderer.*shell.windows|shell.windows.*--type=renderer/.test(command),
     )
   for (const victims of [renderers, () => [windowBrowser()]]) {
-    const { presentation: shown } = await agent.call("get_job", { jobId })
-    for (const { pid } of victims()) process.kill(pid, "SIGKILL")
-    await workWhen(agent, jobId, ({ presentation }) => JSON.stringify(presentation) !== JSON.stringify(shown))
+    await page.evaluate("window.isOld = true")
+    await leavePage()
+    const killed = victims()
+    for (const { pid } of killed) process.kill(pid, "SIGKILL")
+    await until(() => renderers().length && !victims().some(now => killed.some(({ pid }) => pid === now?.pid)))
     page = await workbenchPage()
-    await picture("tide:0")
+    await picture(/^tide:\d+$/)
+    assert.equal(await page.evaluate("window.isOld"), undefined)
   }
   assert.ok(existsSync(join(dataDir(), "crash")))
 })

@@ -7,6 +7,7 @@ import { installDesktopPlayEndpoint, type PlayEndpoint } from "./opening/deep-li
 import { configureRuntimePaths } from "./processes/runtime-paths.ts"
 import { createShell } from "./shell/shell.ts"
 import type { Shell } from "./shell/types.ts"
+import { MAIN_WINDOW } from "./window-frame.ts"
 
 /** True once this process is the running application. In every other case the process is about to end. */
 export async function launch(args: string[]): Promise<boolean> {
@@ -23,7 +24,7 @@ export async function launch(args: string[]): Promise<boolean> {
     await configureRuntimePaths(shell, { agentCli: capabilitiesFor().agentCli })
     await installProcessStarts(shell)
     // The browser starts while the services load.
-    const [{ start }] = await Promise.all([import("./start.ts"), shell.start()])
+    const [{ start }] = await Promise.all([import("./start.ts"), shell.start(MAIN_WINDOW)])
     describeShell(shell)
     await start(shell, endpoint)
     return true

@@ -1,11 +1,11 @@
 // The one window of the workbench.
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import { APP_USER_DATA_NAME } from "../contracts/app-constants.ts"
 import { appDir } from "../service/base/disk/paths.ts"
 import { EVENT_CHANNEL } from "./pages/bridge.ts"
 import { desktopOrigin, isAllowedDesktopNavigation, isDesktopDocument } from "./pages/local-content.ts"
 import type { Sender, Shell, Window } from "./shell/types.ts"
+import { MAIN_WINDOW } from "./window-frame.ts"
 
 export type MainWindow = ReturnType<typeof createMainWindow>
 
@@ -19,7 +19,7 @@ export function createMainWindow(shell: Shell, { mayClose, onLoad }: { mayClose(
   const getWindow = () => (window?.state().destroyed ? undefined : window)
 
   function create(): Window {
-    const made = shell.createWindow({ width: 1280, height: 850, title: APP_USER_DATA_NAME, bridge })
+    const made = shell.createWindow({ ...MAIN_WINDOW, bridge })
     made.on("navigate", ({ from, to, refuse }) => isAllowedDesktopNavigation(from, to) || refuse())
     made.on("page-loaded", onLoad)
     made.on("close-request", ({ refuse }) => mayClose() || refuse())

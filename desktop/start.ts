@@ -76,6 +76,8 @@ export async function start(shell: Shell, endpoint: PlayEndpoint): Promise<void>
   shell.on("second-instance", ({ args }) => args.some(text => text.includes("://")) || showWindow().focus())
   showWindow()
   const present = (event: object) => {
+    // The manual and the privacy page do not listen.
+    if (!isDesktopDocument(showWindow().state().url)) showWindow(workbenchAddress())
     previews.receive(event)
     emit(event)
   }

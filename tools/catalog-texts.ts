@@ -28,7 +28,10 @@ function recordTexts(): Entry[] {
   const installable = "config/optional-capabilities.json"
   const capabilities = existsSync(join(appDir(), installable)) ? read(installable) : []
   return [
-    ...templates.flatMap(one => entries("template", one.id, one, ["name", "description", "audience"])),
+    ...templates.flatMap(one => {
+      const texts = { ...one, structure: one.strategy.structure.join(" → ") }
+      return entries("template", one.id, texts, ["name", "description", "audience", "structure"])
+    }),
     ...read("config/llm-presets.json").flatMap((one: any) => entries("preset", one.id, one, ["name", "notes"])),
     ...read("config/voices.json").voices.flatMap((one: any) => entries("voice", one.id, one, ["name"])),
     ...Object.entries<any>(read("config/channel-copy.json")).flatMap(([key, copy]) =>

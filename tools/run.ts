@@ -29,6 +29,7 @@ const programs: Record<string, () => Promise<Program>> = {
   "model-manifest": () => import("./model-manifest.ts"),
   prebundle: () => import("./prebundle.ts"),
   "render-brand-outros": () => import("./render-brand-outros.ts"),
+  "samples/covers": () => import("./samples/covers.ts"),
   "size-assert": () => import("./size-assert.ts"),
   "speech-server": () => import("./speech-server.ts"),
   start: () => import("./open-workbench.ts"),

@@ -31,7 +31,11 @@ export interface TestPageOptions extends BrowserOptions {
 const TYPES: Record<string, string> = { ".js": "text/javascript", ".css": "text/css", ".json": "application/json" }
 
 /** `problems` gathers what the console would show: uncaught errors, error lines and warnings. */
-export async function openBrowser({ locale = "en-US", viewport = { width: 1280, height: 800 }, ...options }: BrowserOptions) {
+export async function openBrowser({
+  locale = "en-US",
+  viewport = { width: 1280, height: 800 },
+  ...options
+}: BrowserOptions) {
   const executablePath = process.env.CHROMIUM ?? "/usr/bin/chromium"
   const browser = await chromium.launch({ executablePath, args: options.args })
   const page = await browser.newPage({ locale, viewport })

@@ -72,7 +72,7 @@ interface Panels {
   samplesReady?: boolean
   onSamplesLoaded?: () => void
   /** Somebody can write a new video: a drafting account or a connected agent. */
-  canDescribe?: () => boolean
+  canDescribe?: () => boolean | Promise<boolean>
   library?: Library
   onboarding?: { mark(step: string): void }
   assetLibrary?: AssetLibrary

@@ -1,8 +1,8 @@
 // The window layer: windows, pages, channels and system services, on an installed Chromium.
-import { readFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { appDir, appUserDataDir, isPackagedApp } from "../../service/base/disk/paths.ts"
+import { appVersion } from "../../service/base/app-version.ts"
+import { appUserDataDir, isPackagedApp } from "../../service/base/disk/paths.ts"
 import { APP_ORIGIN } from "./addresses.ts"
 import { createEvents } from "./events.ts"
 import { chooseMenuItem, menuEntries } from "./menu.ts"
@@ -30,7 +30,7 @@ const LONGEST_TEMP = 55
 
 export function createShell(args: string[]): Shell {
   const { on, emit } = createEvents<ShellEvents>()
-  const { version } = JSON.parse(readFileSync(join(appDir(), "package.json"), "utf8"))
+  const version = appVersion()
   const paths = { documents: documentsFolder(), appData: dirname(appUserDataDir()), temp: tmpdir() }
   const systemTemp = paths.temp
   const switches = args.filter(argument => PASSED_ON.test(argument))
@@ -113,10 +113,11 @@ export function createShell(args: string[]): Shell {
     },
     addBrowserSwitch: (name, value) => void switches.push(value === undefined ? `--${name}` : `--${name}=${value}`),
     lockInstance: () => lockInstance(data, args, given => !isEnding && emit("second-instance", { args: given })),
-    async start() {
+    async start(firstWindow) {
       const isHeadless = switches.some(name => name.startsWith("--headless"))
       if (!isHeadless && !hasDisplay()) throw new Error("There is no display to open a window on.")
-      await browser()
+      const started = await browser()
+      if (firstWindow) started.prepareWindow(firstWindow)
     },
     languages: preferredLanguages,
     on,

@@ -44,8 +44,9 @@ export interface Window {
   on: Listen<WindowEvents>
 }
 
+export type WindowFrame = { width: number; height: number; title: string }
 /** `bridge`: the script that runs in every document before the document's own. */
-export type WindowOptions = { width: number; height: number; title: string; bridge: string }
+export type WindowOptions = WindowFrame & { bridge: string }
 
 export interface OffscreenOptions {
   origins: string[]
@@ -129,7 +130,8 @@ export interface Shell {
   configure(folders: { data: string; temp: string }): void
   addBrowserSwitch(name: string, value?: string): void
   lockInstance(): Promise<boolean>
-  start(): Promise<void>
+  /** The frame of the first window is made at once, while the application is still getting ready. */
+  start(firstWindow?: WindowFrame): Promise<void>
   languages(): string[]
   on: Listen<ShellEvents>
   quit(): void

@@ -7,7 +7,7 @@ import { type BrowserCommand, windowBrowser } from "../../service/render/rendere
 import { PAGE_HOST } from "./addresses.ts"
 import { type BrowserProcess, startBrowserProcess } from "./browser-process.ts"
 import { EMPTY_PAGE, type PageServer } from "./page-server.ts"
-import type { WindowOptions } from "./types.ts"
+import type { WindowFrame } from "./types.ts"
 
 export interface WindowBrowserOptions {
   profile: string
@@ -58,6 +58,7 @@ export async function startWindowBrowser({ profile, temp, switches, server }: Wi
   /** By the address of the empty page that each was asked to show. */
   const opening = new Map<string, (targetId: string) => void>()
   const known = new Set<string>()
+  let prepared: Promise<string> | undefined
 
   browser.listen("", (method, { targetInfo }) => {
     if (method !== "Target.targetCreated" && method !== "Target.targetInfoChanged") return
@@ -80,18 +81,32 @@ export async function startWindowBrowser({ profile, temp, switches, server }: Wi
     else spawn(executable, [...shared, size, `--app=${url}`], { env, stdio: "ignore" }).once("error", fail)
   }
 
+  function newWindow({ title, width, height }: WindowFrame): Promise<string> {
+    const url = `${EMPTY_PAGE}?${encodeURIComponent(title)}#${randomUUID()}`
+    return new Promise<string>((resolve, reject) => {
+      opening.set(url, resolve)
+      askForWindow(url, `--window-size=${width},${height}`, reject)
+      void browser.ended.then(() => reject(new Error("Target closed")))
+      setTimeout(reject, OPENING_MS, new Error("The browser did not open a window")).unref()
+    }).finally(() => opening.delete(url))
+  }
+
+  async function attach(targetId: string): Promise<PageTarget> {
+    const { sessionId } = await browser.send("Target.attachToTarget", { targetId, flatten: true })
+    return { targetId, sessionId }
+  }
+
   return {
     ...browser,
-    async openWindow({ title, width, height }: WindowOptions): Promise<PageTarget> {
-      const url = `${EMPTY_PAGE}?${encodeURIComponent(title)}#${randomUUID()}`
-      const targetId = await new Promise<string>((resolve, reject) => {
-        opening.set(url, resolve)
-        askForWindow(url, `--window-size=${width},${height}`, reject)
-        void browser.ended.then(() => reject(new Error("Target closed")))
-        setTimeout(reject, OPENING_MS, new Error("The browser did not open a window")).unref()
-      }).finally(() => opening.delete(url))
-      const { sessionId } = await browser.send("Target.attachToTarget", { targetId, flatten: true })
-      return { targetId, sessionId }
+    prepareWindow(frame: WindowFrame): void {
+      prepared = newWindow(frame)
+      prepared.catch(() => {})
+    },
+    async openWindow(frame: WindowFrame): Promise<PageTarget> {
+      const waiting = prepared
+      prepared = undefined
+      // Its user may have closed it already.
+      return (await waiting?.then(attach).catch(() => undefined)) ?? attach(await newWindow(frame))
     },
     /** All others are refused, on every origin, without a question. */
     async grant(permissions: string[]): Promise<void> {

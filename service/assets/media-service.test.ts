@@ -49,6 +49,7 @@ test("what is too long, protected or no medium is refused", async () => {
     [await make("long.flac", "anullsrc=r=8000:cl=mono:d=301"), /幕内音频最长 300 秒/],
     [await make("kept.mp4", "color=s=16x16:d=0.1", "-metadata", "comment=DRM"), /DRM/],
     [write("list.mp4", "ffconcat version 1.0\nfile long.mp4\n"), /无法识别的素材/],
+    [write("cut.mp4", "\0\0\0\x10ftypisom\0\0\0\0"), /已损坏或不完整/],
   ] as const) {
     await assert.rejects(importUserAsset(file), { message, status: 400 })
   }

@@ -96,7 +96,7 @@ test("a good film passes without a warning; what is changed or broken afterwards
 })
 
 test("a hidden caption fails the delivery; a voice without a pause only gets advice", async () => {
-  const narration = "海边的人按潮水安排一天的事情。"
+  const narration = "海边的人按潮水安排一天退潮时赶海涨潮时出船几百年都是这样过来的。"
   const { folder, production } = await makeFilm([codeScene("tide", { narration }), codeScene("tide", silent(0.1))], {
     tide: WITHOUT_BAND,
   })

@@ -9,7 +9,7 @@ import { checkOutputRoot, evidencePath } from "./output-root.ts"
 import { perceptualMarkdown, runPerceptualChecks } from "./perceptual.ts"
 import { markSceneCodeUnmeasured, rasterRenderAdvice } from "./scene-code-check.ts"
 import { scoreSlideshow, textOnlySource } from "./slideshow.ts"
-import { captionSampleFrames, captionsDisabledByDesign } from "./visible-captions.ts"
+import { captionSampleBand, captionSampleFrames, captionsDisabledByDesign } from "./visible-captions.ts"
 import { voiceCoverageReport } from "./voice-coverage.ts"
 
 const CODE = { component: { id: "scene.code", params: { module: "tide" } } }
@@ -124,6 +124,11 @@ test("captions are sampled at two moments; a film has none by design only when i
     scenes.map(scene => captionsDisabledByDesign(film([scene]))),
     [true, true, false, false],
   )
+})
+
+test("captions are looked for in the preset band, except where they stand below it", () => {
+  const bottomAt = (width: number, height: number) => captionSampleBand(film([], { width, height })).bottom
+  assert.deepEqual([bottomAt(1920, 1080), bottomAt(3840, 2160)], [1080 * 0.93, 2160 - 70])
 })
 
 test("repeat renders: the frames, their second order and the tolerance", () => {

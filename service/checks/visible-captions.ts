@@ -1,12 +1,13 @@
 // Captions in a film's record do not prove that anybody sees them. Two frames are drawn with and without their text,
 // and must differ inside the caption band.
+import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
-import { getVideoLayout, type Rect } from "../../picture/components/layout.ts"
+import { captionBand, getVideoLayout, type Rect } from "../../picture/components/layout.ts"
 import { platformSceneLayout } from "../../picture/platform-layout.ts"
-import { renderStill } from "../render/renderer/electron-renderer.ts"
-import { type Picture, readPng } from "../render/stills/png.ts"
+import { renderStills } from "../render/renderer/electron-renderer.ts"
+import { decodePng, type Picture } from "../render/stills/png.ts"
 import { type Classified, classifyDiagnostic } from "../scenes/board/style-floors.ts"
 import { isSceneCode } from "../scenes/code/scene-rules.ts"
 import type { Skip } from "./check-context.ts"
@@ -78,7 +79,11 @@ export function markCaptionDesignSkip(perceptual: PerceptualReport, project: Vid
 
 export function captionSampleBand(project: VideoProject, scene?: TimedScene): Rect {
   const { platform, width, height, presenter } = project
-  if (!platform || platform === "generic") return getVideoLayout(width, height).captionBand
+  const preset = getVideoLayout(width, height).captionBand
+  // Captions keep their size in pixels, so in a 2160p film they stand below the preset band.
+  const { top, bottom } = captionBand(project)
+  const isBelowPreset = (top + bottom) / 2 > preset.bottom
+  if ((!platform || platform === "generic") && !isBelowPreset) return preset
   return scene?.code?.layout?.captionBand ?? platformSceneLayout(project, scene?.captions, presenter).captionBand
 }
 
@@ -131,24 +136,26 @@ export async function sampleVisibleCaptions(
 async function measureCaptions(project: VideoProject, places: CaptionSample[], checkDir: string, bundleDir: string) {
   const isolated = project.scenes.some(isSceneCode)
   const session = await openFilmSession({ project, bundleDir, jobId: workOf(project), isolated })
-  const draw = async (film: VideoProject, frame: number, name: string) => {
+  // Loading a page takes many times as long as drawing a frame, so each of the two films gets one.
+  const draw = async (film: VideoProject, suffix: string) => {
     const props = { project: film }
-    const still = { inputProps: props, frame, output: join(checkDir, name) }
-    await session.draw(call => renderStill({ ...call, ...still, composition: { ...call.composition, props } }))
-    return readPng(still.output)
+    const frames = places.map(({ frame }) => frame)
+    const pictures = await session.draw(call =>
+      renderStills({ ...call, inputProps: props, composition: { ...call.composition, props } }, frames),
+    )
+    const names = pictures.map((_, index) => `caption-${index + 1}${suffix}.png`)
+    await Promise.all(names.map((name, index) => writeFile(join(checkDir, name), pictures[index])))
+    return names.map((name, index) => ({ name, picture: decodePng(pictures[index]) }))
   }
   try {
-    const blank = withoutCaptionText(project)
-    const samples: MeasuredCaption[] = []
-    for (const [index, place] of places.entries()) {
+    const shown = await draw(project, "")
+    const controls = await draw(withoutCaptionText(project), "-control")
+    return places.map((place, index): MeasuredCaption => {
       const scene = project.scenes.find(({ id }) => id === place.sceneId)
       const band = captionSampleBand(project, scene)
-      const [file, control] = [`caption-${index + 1}.png`, `caption-${index + 1}-control.png`]
-      const shown = await draw(project, place.frame, file)
-      const difference = captionBandDifference(shown, await draw(blank, place.frame, control), band)
-      samples.push({ ...place, file, control, band, exists: true, ...difference })
-    }
-    return samples
+      const difference = captionBandDifference(shown[index].picture, controls[index].picture, band)
+      return { ...place, file: shown[index].name, control: controls[index].name, band, exists: true, ...difference }
+    })
   } finally {
     await session.close()
   }

@@ -50,31 +50,16 @@ export async function doctor(probes: EnvironmentProbes = {}) {
   const neuralAvailable = hasExecutables && voices !== null && (await mlxVoiceReady())
 
   const settings = await getSettings()
-  const nothing = { current: null, providers: [] }
-  const [llm, tts, extract] = await Promise.all([
-    unlessUnbuilt(llmInspect(settings), nothing),
-    unlessUnbuilt(ttsInspect(settings, voices), nothing),
-    extractInspect(),
-  ])
+  const [llm, tts, extract] = await Promise.all([llmInspect(settings), ttsInspect(settings, voices), extractInspect()])
   return {
     providers: { llm, tts, extract },
     checks,
-    optional: await unlessUnbuilt(optionalInspect(), []),
+    optional: await optionalInspect(),
     ready: checks.every(({ ok }) => ok),
     neuralAvailable,
     cloudStage: "文档改写或选择云端配音服务时需要联网；配音服务凭据不会写入作品",
     localStage: hasExecutables
       ? "本机配音可选 Qwen、已下载的 Kokoro、系统语音或自定义命令；Kokoro 下载需联网，合成在本机运行；画面与视频编码在本机运行"
       : "本机配音可选已下载的 Kokoro 或系统语音；Kokoro 下载需联网，合成在本机运行；画面与视频编码在本机运行",
-  }
-}
-
-/** What this version does not have is not available either; everything else that goes wrong is a failure. */
-async function unlessUnbuilt<Report>(inspection: Promise<Report>, nothing: Report): Promise<Report> {
-  try {
-    return await inspection
-  } catch (error) {
-    if ((error as { code?: unknown }).code === "FEATURE_MISSING") return nothing
-    throw error
   }
 }

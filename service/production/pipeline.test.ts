@@ -7,6 +7,7 @@ import { isDeepStrictEqual } from "node:util"
 import { publicJobsDir } from "../base/disk/paths.ts"
 import { commandTts } from "../providers/speech/engines.fixture.ts"
 import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
+import { getMusicLibrary } from "../workspace/settings/music-choice.ts"
 import { listJobVersions } from "../workspace/versions/versions.ts"
 import { produce } from "./pipeline.ts"
 import type { ProgressRecord } from "./run-progress.ts"
@@ -130,7 +131,7 @@ test("what this version cannot make is refused, and the last picture stays", asy
 })
 
 test("a picture keeps its own sound until the next one compiles, and its report names the music", async () => {
-  const { id, settings } = await createWork({ musicFile: "library:auto" })
+  const { id, settings } = await createWork({ musicFile: `library:${getMusicLibrary()[0].id}` })
   const media = join(publicJobsDir(), id)
   const sound = () => readdirSync(media).map(name => [name, name.endsWith(".wav") && readFileSync(join(media, name))])
   // Nothing is in the cache yet, so the sound comes after the picture.

@@ -44,10 +44,14 @@ export async function copySampleProject(ref: unknown, body: CopyRequest = {}, st
   const create = () => makeCopy({ ...body, item, language, text }, steps.seedOptions)
 
   const look = `${language === item.entry.language ? item.no : `${item.no}-${language}`}:${palette ?? "original"}`
+  const queued = async (made: SubmissionResult) => {
+    if (made.created) await queueCompile(enqueue, made.jobId, "user")
+    return made
+  }
+  const createAndQueue = async () => queued({ jobId: await create(), created: true })
   const { jobId, created } = await (requestId === undefined
-    ? onceInAWhile(text ? `${look}:${aspectRatio}:${text}` : look, create)
-    : submit({ requestId: `sample-copy:${look}:${requestId}`, create }))
-  if (created) await queueCompile(enqueue, jobId, "user")
+    ? onceInAWhile(text ? `${look}:${aspectRatio}:${text}` : look, createAndQueue)
+    : queued(await submit({ requestId: `sample-copy:${look}:${requestId}`, create })))
   const { title, status } = await getJob(jobId)
   return { jobId, no: item.no, language, title, status, created }
 }
@@ -68,11 +72,11 @@ function checkRequest({ language = "", requestId, palette, text, aspectRatio }: 
   }
 }
 
-async function onceInAWhile(key: string, create: () => Promise<string>): Promise<SubmissionResult> {
+async function onceInAWhile(key: string, create: () => Promise<SubmissionResult>): Promise<SubmissionResult> {
   for (const [other, { at }] of recentCopies) if (Date.now() - at >= REPEAT_MS) recentCopies.delete(other)
   const recent = recentCopies.get(key)
   if (recent) return { ...(await recent.promise), created: false }
-  const promise = create().then(jobId => ({ jobId, created: true }))
+  const promise = create()
   recentCopies.set(key, { at: Date.now(), promise })
   return promise.catch(error => {
     if (recentCopies.get(key)?.promise === promise) recentCopies.delete(key)

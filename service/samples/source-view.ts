@@ -66,7 +66,7 @@ async function sourceList(entry: SampleEntry, root: string): Promise<SourceList>
   const translations = [
     `${dir}/locales/zh.json`,
     `${dir}/locales/en.json`,
-    recipe && `${posix.dirname(recipe)}/recipe.en.md`,
+    recipe && posix.join(posix.dirname(recipe), "recipe.en.md"),
   ]
   const digests = new Map<string, string>()
 

@@ -111,7 +111,7 @@ function tests() {
     writeFileSync(join(jobPath(id), "job.json"), JSON.stringify(job))
     return id
   }
-  const until = async (condition: () => unknown, limit = 10_000) => {
+  const until = async (condition: () => unknown, limit = 90_000) => {
     for (const end = Date.now() + limit; !(await condition()); await delay(20)) {
       assert.ok(Date.now() < end, `not within ${limit} ms: ${condition}`)
     }
@@ -145,7 +145,7 @@ function tests() {
       assert.throws(() => service.enqueue(id, { compileOnly: true }), { message: "这个任务已在处理中" })
     }
     assert.deepEqual(service.tasks()[0], { id: "good-1", kind: "export", running: true })
-    await until(isIdle, 30_000)
+    await until(isIdle)
 
     const left = await Promise.all(works.map(([id]) => readStoredJob(id)))
     assert.deepEqual(

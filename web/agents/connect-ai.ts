@@ -95,14 +95,15 @@ export function mountConnectAi(root: HTMLElement, options: PickerOptions = {}) {
   }
 
   async function read(providersOnly: boolean): Promise<ConnectReport | undefined> {
-    const unreachable = t("first-run.connectionError")
+    let isRead = false
     try {
       const held = providersOnly && state.activity?.kind === "login" && state.report
       take(held ? withProviders(held, await readProviders()) : await loadReport())
-      if (state.failure?.message === unreachable) state.failure = undefined
+      isRead = true
+      if (state.failure?.unread) state.failure = undefined
       if (!isDisposed()) await confirmLogin()
     } catch {
-      state.failure = { message: unreachable }
+      state.failure = { message: t("first-run.connectionError"), unread: !isRead }
     }
     render()
     return state.report

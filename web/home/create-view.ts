@@ -3,6 +3,7 @@ import { desktopBridge } from "../common/desktop-bridge.ts"
 import { byId, element, showText, whileDisabled } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
+import { showLibrary } from "../library/library-host.ts"
 import { displayPath } from "../notes/review-source.ts"
 import { page } from "../page.ts"
 import { t } from "../text/i18n.ts"
@@ -18,6 +19,8 @@ import { renderJobs } from "./recent-works.ts"
 export { documentAllowed, updateBatchAvailability, updateInputReady } from "./document-entry.ts"
 export { applyTemplate, channelCanDraft, localGenerate, selectedTemplate }
 
+const SHOWN_COVERS = 3
+
 const videoInput = () => byId<HTMLInputElement>("openVideoInput")
 
 export function installCreateView(): void {
@@ -26,7 +29,8 @@ export function installCreateView(): void {
     event.preventDefault()
     focusDescription()
   })
-  byId("briefBrowseSamples").addEventListener("click", browseSamples)
+  byId("briefBrowseSamples").addEventListener("click", () => showLibrary())
+  page.onSamplesLoaded = showSampleCovers
   installOpenMenu(byId("homeOpenMenu"))
   byId("openVideoFile").addEventListener("click", () => (desktopBridge() ? openVideoSelection() : videoInput().click()))
   videoInput().addEventListener("change", () => openVideoSelection(videoInput().files?.[0]))
@@ -50,10 +54,6 @@ export async function newProject(): Promise<boolean> {
 
 export function focusDescription(): void {
   byId("newVideoText").focus()
-}
-
-export function browseSamples(): void {
-  document.getElementById("libraryButton")?.click()
 }
 
 export async function openVideoSelection(file?: File): Promise<void> {
@@ -84,19 +84,20 @@ export function showWorkspace(): void {
   showText(byId("workspacePath"), root ? t("app.homeWorkspace", { path: displayPath(root) }) : "")
 }
 
-/** Offers only the routes that lead somewhere. */
 export function updateHomeAction(): void {
-  byId("homeSampleRoute").hidden = page.samplesReady === false
   byId("documentEntry").hidden = !channelCanDraft()
 }
 
-/** Decoration of the sample route. */
-export function showSampleCovers(covers: string[]): void {
+/** Without samples the route keeps its icon, and stays: the library still has the templates. */
+async function showSampleCovers(): Promise<void> {
+  const { library } = page
+  if (!library || !page.samplesReady) return
+  const { reel } = await library.load()
+  const covers = reel.flatMap(no => library.find(no)?.cover || []).slice(0, SHOWN_COVERS)
   const framed = covers.map(src => {
-    const cover = element("div", "cover")
-    cover.append(Object.assign(element("img"), { src, alt: "" }))
-    return cover
+    const frame = element("div", "cover")
+    frame.append(Object.assign(element("img"), { src, alt: "" }))
+    return frame
   })
-  byId("homeSampleArt").replaceChildren(...framed)
-  byId("homeSampleArt").hidden = !covers.length
+  if (framed.length) byId("homeSampleArt").replaceChildren(...framed)
 }

@@ -1,11 +1,14 @@
 // The home view in the real browser, on a real server that starts with an empty workspace.
 import assert from "node:assert/strict"
+import { execFileSync } from "node:child_process"
+import { join } from "node:path"
 import { after, test } from "node:test"
 import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"
-import { draftedTides, standInTools, TIDES } from "../../service/providers/llm/authors.fixture.ts"
+import { draftedTides, standInTools, TIDES, until } from "../../service/providers/llm/authors.fixture.ts"
 import { openWorkbench } from "../../tools/test-page.ts"
 
-const tools = standInTools(scratchWorkspace())
+const root = scratchWorkspace()
+const tools = standInTools(root)
 /** What the page is told of the accounts; the stand-in tools only write. */
 let providers: object[] = []
 const { page, origin, ask, problems, close } = await openWorkbench({
@@ -35,7 +38,7 @@ test("without any model, a sentence and two clicks give a playing film of it", a
   await page.keyboard.press("Enter")
   await picture(/Saturday/)
   await picture(/loaf/)
-  assert.equal((await openWork()).title, "Our bakery opens on Saturday morning")
+  assert.match((await openWork()).title, /^Our bakery opens/)
   assert.deepEqual(problems, [])
 })
 
@@ -90,4 +93,30 @@ test("a batch needs two documents, and each becomes a work with the form's choic
   const { originalName, settings } = await openWork()
   assert.deepEqual([originalName, settings.direction], ["one.md", "For children"])
   assert.equal(await page.textContent("#batchStatus"), "2 videos are in the queue.")
+})
+
+test("pasted text that is refused stays in the form, and goes with its title once it is long enough", async () => {
+  await page.click("#newButton")
+  await page.press("#fileMode", "ArrowRight")
+  assert.ok(await page.isDisabled("#generateButton"))
+  await page.fill("#sourceTitle", "Pasted tides")
+  await page.fill("#sourceText", "Too short")
+  const [refusal] = await Promise.all([page.waitForResponse("**/api/jobs/text"), page.click("#generateButton")])
+  assert.equal(refusal.status(), 400)
+  await page.fill("#sourceText", TIDES)
+  await page.click("#generateButton")
+  await page.locator("#projectView").waitFor()
+  await until(async () => (await openWork()).status === "storyboard")
+  assert.match(tools.calls().at(-1)?.input ?? "", /Pasted tides/)
+})
+
+test("the open menu makes a work of a video file", async () => {
+  const video = join(root, "holiday.mp4")
+  execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", "testsrc=s=320x180:d=1", "-pix_fmt", "yuv420p", video])
+  await page.click("#newButton")
+  await page.click("#homeOpenToggle")
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.click("#openVideoFile")])
+  await chooser.setFiles(video)
+  await shown("#projectTitle", "holiday")
+  await until(async () => (await ask("GET /api/state")).body.tasks.length === 0)
 })

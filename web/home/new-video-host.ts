@@ -8,7 +8,8 @@ import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { page } from "../page.ts"
-import { localGenerate } from "./create-view.ts"
+import { usableAccounts } from "./brief/account-choice.ts"
+import { channelCanDraft, localGenerate } from "./create-view.ts"
 import { createNewVideo } from "./new-video.ts"
 import { isOnScreen, openZeroAuthoring } from "./zero-dialog.ts"
 
@@ -29,6 +30,7 @@ export function installNewVideo(): void {
     connectionStatus: agentConnected,
   })
   page.newVideo = newVideo
+  page.canDescribe = () => (channelCanDraft() && usableAccounts(getProviders()).length > 0) || agentConnected()
   window.addEventListener("beforeunload", event => {
     const idea = byId<HTMLTextAreaElement>("newVideoText").value
     if (newVideo.hasUnsubmittedChanges() && !isOnScreen(idea)) event.preventDefault()

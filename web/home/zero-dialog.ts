@@ -4,10 +4,11 @@ import { connectForNewVideo } from "../agents/draft-account.ts"
 import { byId, showText, whileDisabled, writeText } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
+import { showLibrary } from "../library/library-host.ts"
 import { page } from "../page.ts"
 import { t } from "../text/i18n.ts"
 import { channelAllows } from "../views.ts"
-import { browseSamples, focusDescription } from "./create-view.ts"
+import { focusDescription } from "./create-view.ts"
 import { openNewWork } from "./new-work.ts"
 import { connectAiNote, type OwnText, ownTextCopy } from "./zero-authoring.ts"
 
@@ -34,7 +35,7 @@ export function installZeroAuthoring(): void {
       next()
     })
   leaveFor("zeroCancel", focusDescription)
-  leaveFor("zeroBrowseLibrary", browseSamples)
+  leaveFor("zeroBrowseLibrary", showLibrary)
   leaveFor("zeroConnectAi", () => connectForNewVideo({ force: true }).catch(error => toast(error.message)))
   sampleButton().addEventListener("click", async () => {
     if (zeroRequest.text) await whileDisabled(sampleButton(), () => putOnScreen(zeroRequest))

@@ -44,7 +44,7 @@ async function openJob(id: string, startSeconds = 0): Promise<void> {
 }
 
 const describeFrom: LibraryHost["describeFrom"] = async (sample, _choice, fallback) => {
-  if (!page.newVideo || !page.canDescribe?.()) return fallback()
+  if (!page.newVideo || !(await page.canDescribe?.())) return fallback()
   const dialog = byId<HTMLDialogElement>("liveDialog")
   // Closing gives the focus back to the card; only then may the home view take it.
   const closed = dialog.open && new Promise(resolve => dialog.addEventListener("close", resolve, { once: true }))

@@ -82,7 +82,7 @@ export function libraryTemplates(context: LibraryContext): void {
       const work = await ops.prepare(no, { isNeeded })
       if (!work || !isNeeded()) return
       ops.announce("")
-      await openLivePlayer(work, {
+      const player = await openLivePlayer(work, {
         post: host.post,
         toast: host.toast,
         autoplay: true,
@@ -95,6 +95,8 @@ export function libraryTemplates(context: LibraryContext): void {
           voiceNote: t("library.exampleNoVoice"),
         },
       })
+      // The hidden work is named in the catalogue's own language.
+      if (player) byId("liveTitle").textContent = sceneTitle(templateOf(no)) || no
     } catch (error) {
       if (isNeeded()) ops.announce("")
       host.toast((error as Error).message)

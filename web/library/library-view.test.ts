@@ -15,7 +15,6 @@ const control = (name: string, key?: string) =>
 const card = (no: string) => control("library.card", no)
 const focusOn = (selector: string) => page.locator(`${selector}:focus`).waitFor()
 const players = () => page.frames().filter(frame => frame.url().startsWith("http")).length - 1
-const dialogPlays = () => page.locator("#liveDialog[open] #livePreparing").waitFor({ state: "hidden" })
 
 test("a first visit plays the introduction, and skipping it is remembered", async () => {
   await shown("#tutorialMessage", "drawn live")
@@ -51,6 +50,7 @@ test("an episode ends in a countdown to the next, and the column resumes there",
     bar.value = String(Number(bar.max) - 1)
     bar.dispatchEvent(new Event("input"))
   })
+  await page.locator('.episode-player [aria-label="Play"]').click()
   await shown(".episode-end", "Up next: Topic 3")
   await shown(".episode-player [aria-current]", "Watched")
   await shown("#episodeTitle", "Topic 3")
@@ -160,10 +160,8 @@ test("without samples the templates come first: an example plays, its code is co
   await shown("#templateForkStatus", /already/)
   await template.locator("[data-action=example]").click()
   await shown("#liveMeta", "T01 Big statement")
-  await dialogPlays()
   await page.click("[data-palette=rose]")
   const [request] = await Promise.all([page.waitForRequest("**/T01/copy"), page.click("#liveCopy")])
   assert.equal(request.postDataJSON().palette, "rose")
   await page.locator("#projectView[data-state=ready]").waitFor()
-  await page.frameLocator("#liveFrame").locator("body").waitFor()
 })

@@ -3,6 +3,7 @@ import { desktopBridge } from "../common/desktop-bridge.ts"
 import { byId, element } from "../common/elements.ts"
 import { configureFirstRunGate } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
+import { showLibrary } from "../library/library-host.ts"
 import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
 import { t } from "../text/i18n.ts"
@@ -59,17 +60,14 @@ export async function showDesktopSetup(): Promise<boolean> {
   try {
     await refresh()
     if (status === "completed") applyDesktopSetupDefaults()
-    if (open === "library") showLibrary()
+    if (open === "library") {
+      byId<HTMLDialogElement>("settingsDialog").close()
+      await showLibrary()
+    }
   } catch (error) {
     toast((error as Error).message)
   }
   return status === "completed"
-}
-
-/** The sidebar's button knows how the library is opened. */
-function showLibrary(): void {
-  byId<HTMLDialogElement>("settingsDialog").close()
-  document.querySelector<HTMLElement>('.nav-item[data-view="library"]')?.click()
 }
 
 export function applyDesktopSetupDefaults(): void {

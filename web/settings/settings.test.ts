@@ -1,6 +1,7 @@
 // The settings in the real browser, on a real server.
 import assert from "node:assert/strict"
 import { after, before, test } from "node:test"
+import { CHANNEL_CAPABILITIES } from "../../contracts/channel.ts"
 import { SMALL } from "../../service/agents/mcp/agent.fixture.ts"
 import { compiledWork, installStandIns, until } from "../../service/agents/runs/stand-in.fixture.ts"
 import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"
@@ -153,4 +154,39 @@ test("a capability is installed and removed only at the second press, and follow
   }
   await page.getByRole("button", { name: "Press again to remove 1 MB" }).waitFor()
   assert.deepEqual(posts, [{ id: "pack", yes: true }])
+})
+
+test("the store edition shows its token only on request, copies it whole, and hides what it can't do", async () => {
+  const { page, origin } = bench
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
+  await page.addInitScript(`{
+    let token = "a".repeat(39) + "1111"
+    async function ask({ url, method, body }) {
+      if (body?.mcpHost?.action === "reset-token") token = "b".repeat(39) + "2222"
+      if (body?.mcpHost) return { status: 200, body: { url: "http://127.0.0.1:1/mcp", token } }
+      const response = await fetch(url, { method })
+      const answer = await response.json()
+      if (answer.jobs) answer.capabilities = ${JSON.stringify(CHANNEL_CAPABILITIES.mas)}
+      return { status: response.status, body: answer }
+    }
+    window.api = { subscribe: () => () => {}, settings: ask, listJobs: ask, voices: ask }
+  }`)
+  await page.goto(origin)
+  await page.locator("#createView").waitFor()
+  await page.click("#settingsButton")
+  await unfold("aiConnections")
+  await page.click("#openMcpPanel")
+  const shows = (token: RegExp) => page.locator("#mcpConfigText", { hasText: token }).waitFor()
+  await shows(/•1111/)
+  await page.click("#copyMcpConfig")
+  await toasted("copied")
+  assert.match(await page.evaluate<string>("navigator.clipboard.readText()"), /a{39}1111/)
+  await page.click("#showMcpToken")
+  await shows(/a1111/)
+  await page.selectOption("#mcpConfigHost", "claude")
+  await shows(/mcp add.*•1111/)
+  await page.click("#resetMcpToken")
+  await shows(/•2222/)
+  const hidden = "#agentCliPanel[hidden], #createSettings :is(.setting-stack, [value=custom-command])[hidden]"
+  assert.equal(await page.locator(hidden).count(), 3)
 })

@@ -28,7 +28,7 @@ export function actionableError(error: unknown): Actionable {
   return {
     code,
     message,
-    hint: textOf(fields.hint) ?? usualHint(code, fields),
+    hint: textOf(fields.hint) ?? usualHint(code),
     nextActions: Array.isArray(fields.nextActions) ? fields.nextActions : usualActions(code),
     docs: textOf(fields.docs) ?? guideDocsForError(ownCode(error), textOf(fields.path)),
     ...Object.fromEntries(COPIED.filter(name => fields[name] !== undefined).map(name => [name, fields[name]])),
@@ -36,9 +36,8 @@ export function actionableError(error: unknown): Actionable {
   }
 }
 
-function usualHint(code: string, { feature }: Fields): string {
+function usualHint(code: string): string {
   if (code === "DURATION_MISMATCH") return "先用 estimate_duration 查看目标、估算时长与 sceneHolds/语速建议。"
-  if (code === "FEATURE_MISSING") return `这个版本还没有「${feature}」，重试无用；换一种做法，并如实告诉用户。`
   return "核对输入与当前任务状态后重试"
 }
 

@@ -10,6 +10,9 @@ import { appDir, workspaceDir } from "../../base/disk/paths.ts"
 import type { McpContext } from "./mcp-tool.ts"
 import { createMcpServer } from "./mcp-tools.ts"
 
+/** The client gives up after a minute, and on a busy machine a call that waits for a film takes longer. */
+export const PATIENT = { timeout: 300_000 }
+
 export type Agent = Awaited<ReturnType<typeof connectAgent>>
 
 export async function connectAgent(transport: Transport) {
@@ -20,7 +23,7 @@ export async function connectAgent(transport: Transport) {
   await client.connect(transport)
 
   async function answer(name: string, args: object, fails: boolean): Promise<any> {
-    const { content, isError = false } = await client.callTool({ name, arguments: { ...args } })
+    const { content, isError = false } = await client.callTool({ name, arguments: { ...args } }, undefined, PATIENT)
     const [{ text }] = content as { text: string }[]
     assert.equal(isError, fails, `${name} ${JSON.stringify(args)}: ${text}`)
     return JSON.parse(text)

@@ -1,9 +1,9 @@
-// The protocol over HTTP: every agent has a session, and every session a server of its own.
+// The protocol over HTTP: every agent has a session, and every session a server of its own. The library is loaded
+// with the first agent: it would take a third of the time in which the application starts.
 import { randomUUID } from "node:crypto"
 import type { IncomingMessage, ServerResponse } from "node:http"
 import type { Server } from "@modelcontextprotocol/sdk/server/index.js"
-import { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js"
-import { isInitializeRequest } from "@modelcontextprotocol/sdk/types.js"
+import type { StreamableHTTPServerTransport as Transport } from "@modelcontextprotocol/sdk/server/streamableHttp.js"
 import { answerJson } from "./host-answer.ts"
 
 export const MAX_SESSIONS = 32
@@ -13,7 +13,7 @@ export type ServerFactory = () => Pick<Server, "connect" | "close"> | Promise<Pi
 
 export function createSessions(createServer: ServerFactory) {
   /** In the order of their last use. */
-  const sessions = new Map<string, StreamableHTTPServerTransport>()
+  const sessions = new Map<string, Transport>()
 
   async function end(id: string): Promise<void> {
     const transport = sessions.get(id)
@@ -21,9 +21,10 @@ export function createSessions(createServer: ServerFactory) {
     await transport?.close().catch(() => {})
   }
 
-  async function begin(): Promise<StreamableHTTPServerTransport> {
+  async function begin(): Promise<Transport> {
+    const { StreamableHTTPServerTransport } = await import("@modelcontextprotocol/sdk/server/streamableHttp.js")
     const server = await createServer()
-    const transport: StreamableHTTPServerTransport = new StreamableHTTPServerTransport({
+    const transport: Transport = new StreamableHTTPServerTransport({
       sessionIdGenerator: randomUUID,
       // Room is made here, where nothing can come between: sessions that start together must not pass the limit.
       onsessioninitialized(id) {
@@ -50,6 +51,7 @@ export function createSessions(createServer: ServerFactory) {
 
     const id = request.headers["mcp-session-id"]
     if (typeof id !== "string" || !id) {
+      const { isInitializeRequest } = await import("@modelcontextprotocol/sdk/types.js")
       if (!isInitializeRequest(body)) return refuse(400, -32000, "Bad Request: missing session")
       return (await begin()).handleRequest(request, response, body)
     }

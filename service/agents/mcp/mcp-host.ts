@@ -4,6 +4,7 @@ import { once } from "node:events"
 import { createServer as createHttpServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
+import { appVersion } from "../../base/app-version.ts"
 import { currentChannel } from "../../base/channel.ts"
 import { messageOf } from "../../base/common.ts"
 import { dataDir } from "../../base/disk/paths.ts"
@@ -23,7 +24,6 @@ import {
 } from "./mcp-discovery.ts"
 import { MCP_ARTIFACT_FIELDS, MCP_UPLOAD_DIR, serveWorkspaceFiles } from "./mcp-files.ts"
 import type { McpContext } from "./mcp-tool.ts"
-import { appVersion, createMcpServer } from "./mcp-tools.ts"
 
 export interface McpHostOptions {
   service?: McpContext["service"]
@@ -47,7 +47,8 @@ export async function startMcpHost(options: McpHostOptions = {}) {
   const kept = previous?.token
   let guard = createTokenGuard(typeof kept === "string" && TOKEN_PATTERN.test(kept) ? kept : newToken())
   const instance = randomUUID()
-  const sessions = createSessions(options.createServer ?? (() => createMcpServer({ service })))
+  const ownServer = async () => (await import("./mcp-tools.ts")).createMcpServer({ service })
+  const sessions = createSessions(options.createServer ?? ownServer)
 
   async function route(request: IncomingMessage, response: ServerResponse): Promise<void> {
     checkCaller(request, port)

@@ -1,7 +1,5 @@
 // The server that agents talk to, whichever transport brings them. It answers `initialize` before the tools are loaded.
-import { readFileSync } from "node:fs"
 import { mkdir } from "node:fs/promises"
-import { join } from "node:path"
 import { Server } from "@modelcontextprotocol/sdk/server/index.js"
 import {
   CallToolRequestSchema,
@@ -10,7 +8,8 @@ import {
   ListToolsRequestSchema,
   ReadResourceRequestSchema,
 } from "@modelcontextprotocol/sdk/types.js"
-import { appDir, workspaceDir } from "../../base/disk/paths.ts"
+import { appVersion } from "../../base/app-version.ts"
+import { workspaceDir } from "../../base/disk/paths.ts"
 import type { McpContext } from "./mcp-tool.ts"
 import type { ToolDispatch } from "./tool-dispatch.ts"
 
@@ -26,10 +25,6 @@ The user's notes: get_job({jobId, detail: true}) → edit the files that \`edita
 An MP4, only when the user asks for one: make_video({jobId, export: true}) → wait_job until "done" → mp4Path.
 A failure carries hint, nextActions and docs. The rest stands in the resource sorvane://guide (in English: \
 sorvane://manual/agent/en).`
-
-export function appVersion(): string {
-  return JSON.parse(readFileSync(join(appDir(), "package.json"), "utf8")).version
-}
 
 export function createMcpServer(options: Partial<McpContext> = {}): Server {
   const server = new Server(

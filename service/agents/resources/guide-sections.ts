@@ -47,7 +47,6 @@ export const GUIDE_SECTIONS: Record<string, { title: string; text: string }> = {
       "PREVIEW_BLANK_FRAME：这一帧几乎是空的。没有旁白的幕里 reveal 一直是 0，改用 t 或 timeline。",
       "JOB_BUSY：先 wait_job，结束后再提交。REQUEST_ID_CONFLICT：内容变了就换一个 requestId。",
       "DURATION_MISMATCH：超过了 maxDurationSeconds。用 estimate_duration 看每幕多长、要减多少秒。",
-      "FEATURE_MISSING：这个版本没有这项功能，换一种做法并告诉用户。",
     ),
   },
   notes: { title: "处理批注", text: AGENT_NOTES_GUIDE },

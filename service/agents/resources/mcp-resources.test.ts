@@ -3,7 +3,6 @@ import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { workspaceDir } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { createWork, openTestWorkspace } from "../../production/work.fixture.ts"
 import { createBrief } from "../../production/works/briefs.ts"
 import { forkSceneTemplate } from "../../samples/forks/scene-templates.ts"
@@ -20,10 +19,8 @@ const bodyOf = async (path: string) => JSON.parse(await textOf(path))
 test("every listed resource can be read from this installation, and points only at others that are listed", async () => {
   const listed = listResources().map(({ uri }) => uri)
   for (const uri of listed) {
-    const answer = await readResource(uri).catch(error =>
-      assert.equal(codeOf(error), "FEATURE_MISSING", `${uri}: ${error}`),
-    )
-    for (const [named] of answer?.contents[0].text.matchAll(/sorvane:\/\/(?!open|briefs\/)[\w/-]+/g) ?? []) {
+    const answer = await readResource(uri)
+    for (const [named] of answer.contents[0].text.matchAll(/sorvane:\/\/(?!open|briefs\/)[\w/-]+/g)) {
       assert.ok(listed.includes(named), `${uri} names ${named}`)
     }
   }

@@ -32,7 +32,7 @@ export async function adopt(index: LibraryIndex, record: Record, options: Adopti
   const asset: Asset = {
     ...record,
     name,
-    file: await linkIntoLibrary(library, source, { id, name, folder }),
+    file: await linkIntoLibrary(library, source, { id, name, folder }, index.assets),
     folder,
     tags: [],
     favorite: favorite || pinned,

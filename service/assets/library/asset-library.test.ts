@@ -138,8 +138,9 @@ test("a deletion asks first, survives a stop at any step, and leaves the works t
   rmSync(gone.path)
   assert.equal((await listLibrary()).assets[0].missing, true)
   await assert.rejects(useLibraryAsset(gone.id, "tide"), { code: "ENOENT" })
+  const namesake = await importLibraryAsset(RED)
   assert.deepEqual(await deleteLibraryAsset(gone.id, { trash: refusing }), { deleted: true, id: gone.id, usage: [] })
-  assert.deepEqual(await names(), [])
+  assert.deepEqual(await names(), [basename(await assetFile(namesake.id))])
 })
 
 test("an outside project gets the asset in its own public folder, and never through a link", async () => {

@@ -43,7 +43,7 @@ export function updateLibraryAsset(id: string, patch: AssetPatch): Promise<Prese
     checkEdit(patch)
 
     if (name !== asset.name || folder !== asset.folder) {
-      asset.file = await newFileName(library, { id: asset.id, name, folder }, extname(from), from)
+      asset.file = await newFileName(library, { id: asset.id, name, folder }, extname(from), from, index.assets)
     }
     const { tags = asset.tags, favorite = asset.favorite, metadata } = patch
     Object.assign(asset, { name, folder, favorite, tags: tidyTags(tags), metadata: { ...asset.metadata, ...metadata } })

@@ -102,12 +102,16 @@ function cut(text: string, length: number): string {
   return characters.join("")
 }
 
-/** A free name in the folder, which is made when it is missing. The place of its `own` bytes is free to an asset. */
+/**
+ * A free name in the folder, which is made when it is missing. The place of its `own` bytes is free to an asset.
+ * One of the `others` keeps its name while its file is missing: deleting it would else take the newcomer's file away.
+ */
 export async function newFileName(
   library: string,
   asset: Pick<Asset, "id" | "name" | "folder">,
   extension: string,
   own: string,
+  others: readonly Asset[] = [],
 ) {
   const { id, name } = asset
   const folder = join(library, await libraryFolder(library, asset.folder, { create: true }))
@@ -116,5 +120,6 @@ export async function newFileName(
   const stem = cut(plain.slice(0, plain.length - extname(plain).length).replace(/^[.\s]+|\.+$/g, ""), 140) || id
   const wanted = segment(stem + ending, "素材名称无效")
   const [there, mine] = await Promise.all([join(folder, wanted), own].map(path => unlessMissing(lstat(path))))
-  return there && there.ino !== mine?.ino ? `${cut(stem, 130)}-${id.slice(-12)}${ending}` : wanted
+  const isHeld = others.some(other => other.id !== id && other.folder === asset.folder && other.file === wanted)
+  return isHeld || (there && there.ino !== mine?.ino) ? `${cut(stem, 130)}-${id.slice(-12)}${ending}` : wanted
 }

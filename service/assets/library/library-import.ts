@@ -91,7 +91,7 @@ async function takeFont(index: LibraryIndex, { library, file, digest, name, fold
   const { size } = await lstat(file)
   if (size < 12 || size > ASSET_LIMITS.bytes) throw badInput("字体文件无效或超过 20 MB")
   const named = { id: newAssetId(digest), name, folder }
-  const stored = await newFileName(library, named, `.${format}`, file)
+  const stored = await newFileName(library, named, `.${format}`, file, index.assets)
   await writeWhole(join(library, folder, stored), partial => copyFile(file, partial), { hidden: true })
   const now = new Date().toISOString()
   const asset: Asset = {

@@ -54,7 +54,7 @@ async function adoptLoose(index: LibraryIndex, library: string, path: string): P
   const named = { id, name: basename(source), folder: "" }
   index.assets.push({
     ...named,
-    file: await linkIntoLibrary(library, source, named),
+    file: await linkIntoLibrary(library, source, named, index.assets),
     tags: [],
     favorite: path.startsWith("library/") && isAssetId(parse(source).name),
     ...facts,

@@ -42,8 +42,13 @@ const holdBoth = async (files: string[], digest: string) =>
   (await Promise.all(files.map(sha256OfFile))).every(found => found === digest)
 
 /** Gives a file of the store a name in the library, and answers it. */
-export async function linkIntoLibrary(library: string, file: string, asset: Pick<Asset, "id" | "name" | "folder">) {
-  const name = await newFileName(library, asset, extname(file), file)
+export async function linkIntoLibrary(
+  library: string,
+  file: string,
+  asset: Pick<Asset, "id" | "name" | "folder">,
+  others: Asset[],
+) {
+  const name = await newFileName(library, asset, extname(file), file, others)
   const target = join(library, asset.folder, name)
   // A load that failed later on may have left this very link.
   if ((await unlessMissing(lstat(target)))?.ino !== (await lstat(file)).ino) await link(file, target)

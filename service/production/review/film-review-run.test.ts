@@ -3,7 +3,7 @@ import assert from "node:assert/strict"
 import { existsSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
-import { probe } from "../../base/common.ts"
+import { probe, writeJson } from "../../base/common.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { dataDir } from "../../base/disk/paths.ts"
 import { standInTools, until } from "../../providers/llm/authors.fixture.ts"
@@ -38,12 +38,16 @@ test("a described picture is judged while it plays, and the better one passes it
 
 test("an export ends with the film that its review found best, at the size that was delivered", async () => {
   const { id, settings } = await createWork({ review: "auto" })
+  const board = recordOf(jobPath(id), "storyboard.json")
+  board.scenes[0].narration = ""
+  await writeJson(join(jobPath(id), "storyboard.json"), board)
   tools.reply(...reviewer([5, 9]))
-  const reviewCandidate = { ...settings, width: 640, height: 360 } as unknown as typeof settings
+  const reviewCandidate = { ...settings, width: 640, height: 360, fps: 10 } as unknown as typeof settings
   const job = await produce(id, { ...quiet, reviewCandidate })
 
   const { review, delivery } = recordOf(jobPath(id), "report.json")
-  assert.deepEqual([job.status, review.score, review.selectedRound, delivery.pass], ["done", 9, 2, true])
+  assert.ok(delivery.pass, delivery.qualityAndLimits)
+  assert.deepEqual([job.status, review.score, review.selectedRound], ["done", 9, 2])
   const film = join(jobPath(id), "preview.mp4")
   assert.deepEqual([await sha256OfFile(film), (await probe(film)).streams[0].width], [review.videoSha256, 640])
   assert.notEqual(review.rounds[0].videoSha256, review.videoSha256)

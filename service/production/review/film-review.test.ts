@@ -1,7 +1,8 @@
 // The rounds of both reviews with the real questions and repairs. Nothing is drawn here.
 import assert from "node:assert/strict"
 import { existsSync } from "node:fs"
-import { mkdir, symlink, writeFile } from "node:fs/promises"
+import files, { mkdir, symlink, writeFile } from "node:fs/promises"
+import { syncBuiltinESMExports } from "node:module"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { writeJson } from "../../base/common.ts"
@@ -77,6 +78,32 @@ for (const source of SOURCES) {
       assert.deepEqual([summary.selectedRound, ...outcomes(summary)], [1, outcome])
       assert.deepEqual(await state(), before)
     }
+  })
+
+  test(`${source}: a kill after any change of a file would leave a whole work`, async t => {
+    const { jobDir, review } = await openWork(source)
+    const seen = new Set<string>()
+    const look = () => {
+      for (const file of ["job.json", "project.json", "timeline.json"]) recordOf(jobDir, file)
+      const { module } = recordOf(jobDir, "storyboard.json").scenes[1].component.params
+      for (const file of ["preview.mp4", "scenes/tide.tsx", `scenes/${module}.tsx`]) textOf(jobDir, file)
+      return module.split("-")[0]
+    }
+    for (const name of ["rename", "rm", "copyFile"] as const) {
+      const change: (...given: any[]) => Promise<void> = files[name]
+      t.mock.method(files, name, async (...given: unknown[]) => {
+        await change(...given)
+        seen.add(await Promise.resolve().then(look).catch(String))
+      })
+    }
+    syncBuiltinESMExports()
+    t.after(() => {
+      t.mock.restoreAll()
+      syncBuiltinESMExports()
+    })
+    tools.reply(...reviewer([6, 5]))
+    await review({ maxRounds: 2 })
+    assert.deepEqual([...seen], ["moon", "review"])
   })
 
   test(`${source}: what the user saves at any step of a review stays`, async () => {

@@ -1,9 +1,9 @@
 // What stands in an entry of templates/samples/index.json. Imports no catalogue: the catalogue reads through this.
 import path from "node:path"
 import { RECIPE_SCENARIOS } from "../../../contracts/samples.ts"
-import { writeJson } from "../../base/common.ts"
 import { inputError } from "../../base/disk/mcp-paths.ts"
 import { appDir } from "../../base/disk/paths.ts"
+import { replaceFile } from "../../base/disk/replace-file.ts"
 
 export type RecipeFields = {
   scenario?: (typeof RECIPE_SCENARIOS)[number]
@@ -11,9 +11,15 @@ export type RecipeFields = {
   minutesToAdapt?: number
 }
 
-/** For the makers' tools, which are its only writers. */
-export const writeSampleCatalogue = (catalogue: object, root = appDir()) =>
-  writeJson(path.join(root, "templates", "samples", "index.json"), catalogue)
+type Catalogue = { version?: number; videoRoot?: string; samples: readonly object[] }
+
+/** For the makers' tools, which are its only writers. An entry is one line, so that a change to it shows as one. */
+export function writeSampleCatalogue({ version = 1, videoRoot = "", samples }: Catalogue, root = appDir()) {
+  const head = `  "version": ${JSON.stringify(version)},\n  "videoRoot": ${JSON.stringify(videoRoot)},`
+  const entries = samples.map(entry => `    ${JSON.stringify(entry)}`).join(",\n")
+  const text = `{\n${head}\n  "samples": [\n${entries}\n  ]\n}\n`
+  return replaceFile(path.join(root, "templates", "samples", "index.json"), text)
+}
 
 /** A path of the application folder, as the catalogue writes them. */
 export function safeRelativePath(value: unknown): value is string {

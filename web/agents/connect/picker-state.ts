@@ -23,6 +23,6 @@ export interface PickerState {
   browsers: { id: string; name: string }[]
   isChoosing: boolean
   activity?: Activity
-  /** With a provider it stands on that tile, else at the foot. */
-  failure?: { provider?: string; install?: boolean; message: string }
+  /** With a provider it stands on that tile, else at the foot. That a report was `unread` ends with the next one. */
+  failure?: { provider?: string; install?: boolean; unread?: boolean; message: string }
 }

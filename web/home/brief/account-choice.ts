@@ -84,7 +84,8 @@ export function createAccountChoice(config: NewVideoConfig) {
     } finally {
       isBusy = false
       render()
-      if (doc.activeElement === doc.body) focused?.focus({ preventScroll: true })
+      // A disabled control has lost the keyboard, which may still lie in a dialog that has just closed.
+      if (doc.activeElement?.matches("body, dialog:not([open]) *")) focused?.focus({ preventScroll: true })
     }
   }
 

@@ -50,7 +50,7 @@ export function sampleCard(group: SampleGroup, uses: ReadonlyMap<string, string[
   const suits = labels.fitFor(templates, uses)
   const summary = recipeSummary(sample) || (suits.length ? t("library.fitFor", { uses: labels.listed(suits) }) : "")
   const source = text("library.recipeSource")
-  return `<article class="card" tabindex="0" role="group" aria-labelledby="topic-${e(id)}"
+  return `<div class="card" tabindex="0" role="group" aria-labelledby="topic-${e(id)}"
     aria-description="${text("library.cardDescription")}" data-group="${e(id)}" data-zr="library.card"
     data-zr-key="${e(sample.no)}">
     <div class="cover" data-zr="library.card.preview">${labels.coverMarkup(sample)}
@@ -70,5 +70,5 @@ export function sampleCard(group: SampleGroup, uses: ReadonlyMap<string, string[
         aria-label="${e(`${recipeStartLabel()} · ${title}`)}">${e(recipeStartLabel())}</button>
     </div>
     <p class="notice card-error" data-state="failed" hidden></p>
-  </article>`
+  </div>`
 }

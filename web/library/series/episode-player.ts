@@ -90,10 +90,11 @@ export function createEpisodePlayer(
     if (!current) return
     current.play.dispose()
     current = undefined
-    if (document.fullscreenElement === view) void document.exitFullscreen()
     dialog.close()
     view.replaceChildren()
-    onClose()
+    // Nothing behind a full screen can take the focus.
+    if (document.fullscreenElement) document.exitFullscreen().then(onClose, onClose)
+    else onClose()
   }
 
   function shortcut(key: string, shift = false): boolean {
