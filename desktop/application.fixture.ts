@@ -84,13 +84,15 @@ export const leavePage = async () => connection?.close()
 
 /** The application needs `--remote-debugging-port=0` for it. */
 export async function workbenchPage(): Promise<Page> {
-  await leavePage()
-  const connect = async () =>
-    chromium.connectOverCDP(`http://127.0.0.1:${parseInt(readFileSync(portFile(), "utf8"), 10)}`)
-  const browser = await until(() => connect().catch(() => undefined))
-  connection = browser
-  const isWorkbench = (page: Page) => /\.localhost\/(?!\.shell)/.test(page.url())
-  const page = await until(() => browser.contexts()[0].pages().find(isWorkbench))
+  // Each attempt connects anew: a page that was crashed or changing when the driver came is never shown to it.
+  async function find() {
+    await leavePage()
+    const port = parseInt(readFileSync(portFile(), "utf8"), 10)
+    connection = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const pages = connection.contexts()[0].pages()
+    return pages.find(page => /\.localhost\/(?!\.shell)/.test(page.url()))
+  }
+  const page = await until(() => find().catch(() => undefined), "the workbench's page")
   page.setDefaultTimeout(PATIENCE_MS)
   return page
 }

@@ -65,7 +65,10 @@ test("a sentence becomes a film, gets a colour and a logo, and is exported", asy
     .getByText(/Saturday/)
     .first()
     .waitFor()
-  await page.frameLocator("#liveFrame").getByText(/0:0[2-9] \//).waitFor()
+  await page
+    .frameLocator("#liveFrame")
+    .getByText(/0:0[2-9] \//)
+    .waitFor()
   await inspect("work")
   const id = new URL(page.url()).searchParams.get("job")!
   const work = async () => (await ask(`GET /api/jobs/${id}`)).body

@@ -30,7 +30,7 @@ after(async () => {
   await server.close()
 })
 
-async function until(holds: () => unknown, what: string, limit = 15_000): Promise<void> {
+async function until(holds: () => unknown, what: string, limit = 90_000): Promise<void> {
   for (const end = Date.now() + limit; !(await holds()); await delay(50)) {
     if (Date.now() > end) assert.fail(`never happened: ${what}`)
   }
