@@ -21,6 +21,8 @@ export function scratchWorkspace(): string {
 
 export async function openServer(options: ServerOptions = {}) {
   const { httpServer, watcher } = await startServer({ signals: false, port: 0, ...options })
+  // Both ends share one busy process, whose client would miss the moment at which an idle connection is closed.
+  httpServer.keepAliveTimeout = 0
   const { port } = httpServer.address() as AddressInfo
   const origin = `http://127.0.0.1:${port}`
 
