@@ -4,10 +4,11 @@ import { availableParallelism, cpus } from "node:os"
 
 const LOOK_MS = 400
 const SPARE_SHARE = 0.2
+const FILE_LIMIT_MS = 600_000
 const SLOWEST_SHOWN = 10
 
 /** `files` are `{name, path}`, in the order in which they start. Answers whether all have passed. */
-export async function runTestFiles(files, cwd) {
+export async function runTestFiles(files, { cwd, nodeArgs }) {
   const cores = availableParallelism()
   const [waiting, results] = [[...files], []]
   let running = 0
@@ -17,7 +18,7 @@ export async function runTestFiles(files, cwd) {
     function startNext() {
       if (!waiting.length) return
       running++
-      runFile(waiting.shift(), cwd).then(result => {
+      runFile(waiting.shift(), cwd, nodeArgs).then(result => {
         results.push(result)
         running--
         fill()
@@ -50,13 +51,11 @@ function idleMeter() {
 }
 
 /** Its output is printed in one piece when it has ended. */
-function runFile({ name, path }, cwd) {
+function runFile({ name, path }, cwd, nodeArgs) {
   const start = performance.now()
   const output = [Buffer.from(`# ${name}\n`)]
-  const child = spawn(process.execPath, ["--enable-source-maps", "--test", path], {
-    cwd,
-    stdio: ["ignore", "pipe", "pipe"],
-  })
+  const args = [...nodeArgs, "--test", `--test-timeout=${FILE_LIMIT_MS}`, path]
+  const child = spawn(process.execPath, args, { cwd, stdio: ["ignore", "pipe", "pipe"] })
   for (const stream of [child.stdout, child.stderr]) stream.on("data", chunk => output.push(chunk))
   child.on("error", error => output.push(Buffer.from(`${error.stack}\n`)))
   return new Promise(resolve =>

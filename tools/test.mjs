@@ -6,6 +6,8 @@ import { delimiter, join } from "node:path"
 import { buildNode, ROOT, sources } from "./esbuild.mjs"
 import { runTestFiles } from "./test-pool.mjs"
 
+const LONGEST = /^(desktop|cli|engine\/render|service\/(checks|opening|production))\//
+
 const wanted = process.argv.slice(2).filter(arg => arg !== "--no-build")
 const files = sources(
   file => /\.test\.tsx?$/.test(file) && (!wanted.length || wanted.some(part => file.includes(part))),
@@ -48,7 +50,10 @@ function run(metafile) {
     groups.pure = [{ name: `${imports.length} files that reach neither files nor processes`, path: all }]
   }
   // The long ones first: the short ones fill the gaps at the end.
-  return runTestFiles([...groups.browser, ...groups.pure, ...groups.alone], ROOT)
+  const isLong = ({ name }) => Number(LONGEST.test(name))
+  const ordered = [...groups.browser.sort((a, b) => isLong(b) - isLong(a)), ...groups.pure, ...groups.alone]
+  // Reading the source maps costs every process half a second: they are for whoever asks for certain tests.
+  return runTestFiles(ordered, { cwd: ROOT, nodeArgs: wanted.length ? ["--enable-source-maps"] : [] })
 }
 
 /** A test that draws takes several cores; one that only touches files or small processes takes part of one. */

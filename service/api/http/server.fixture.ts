@@ -1,21 +1,19 @@
 // For tests: a server in a workspace of its own, and what its pages would ask it.
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, readdirSync, writeFileSync } from "node:fs"
 import { type IncomingHttpHeaders, request } from "node:http"
 import type { AddressInfo } from "node:net"
-import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { after } from "node:test"
 import { uploadsDir } from "../../base/disk/paths.ts"
+import { scratchFolder } from "../../base/disk/scratch.fixture.ts"
 import { jobService } from "../../tasks/job-service.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 import { type ServerOptions, startServer } from "./server.ts"
 
 /** Sets the folders of this process: at most one for a test file. */
 export function scratchWorkspace(): string {
-  const root = mkdtempSync(join(tmpdir(), "workbench-"))
+  const root = scratchFolder("workbench-")
   process.env.PXN_WORKSPACE = join(root, "workspace")
   process.env.PXN_DATA = join(root, "data")
-  after(() => rmSync(root, { recursive: true, force: true, maxRetries: 3 }))
   return root
 }
 
