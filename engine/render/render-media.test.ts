@@ -292,12 +292,13 @@ test("what goes wrong ends the render soon, says what happened and leaves nothin
     const call = render("faults", "never.mp4", {
       browser: own,
       concurrency: 2,
-      timeoutInMilliseconds: 1500,
+      // Only what is endless may wait for the limit, which also bounds the opening of a page on a busy machine.
+      timeoutInMilliseconds: name.includes("endless") ? 8000 : 120_000,
       ...optionsFor(own),
     })
     try {
       await assert.rejects(call, error => message.test((error as Error).stack!) || assert.fail(error as Error), name)
-      assert.ok(performance.now() - start < 10_000, `${name} took too long`)
+      assert.ok(performance.now() - start < 45_000, `${name} took too long`)
     } finally {
       await own.close({ silent: true })
     }

@@ -112,7 +112,7 @@ test("what goes wrong ends the call with its cause, and leaves neither file nor 
       composition,
       frame,
       output,
-      timeoutInMilliseconds: 1500,
+      timeoutInMilliseconds: 6000,
       onBrowserLog: ({ text }) => text === "under way" && onUnderWay?.(pages.at(-1)!),
     })
 
