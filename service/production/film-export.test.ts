@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { execFile, spawnSync } from "node:child_process"
-import { readdirSync, readFileSync, truncateSync } from "node:fs"
+import { existsSync, readdirSync, readFileSync, truncateSync } from "node:fs"
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
@@ -119,39 +119,45 @@ test("a scene that hangs is shown as a card in a finished film", async () => {
 test("whatever is killed, the last film stays whole and the next export succeeds", async () => {
   const { id } = await createWork()
   await produce(id, { ...quiet, fromStoryboard: true })
-  const film = readFileSync(filmOf(id))
+  let film = readFileSync(filmOf(id))
   let colour = 0
 
-  const interrupt = async (stage: string, victim: (worker: number) => number | undefined) => {
+  const interrupt = async (stage: string, victim: (worker: number) => number | undefined): Promise<boolean> => {
     await writeScene(id, "tide", `rgb(${++colour}, 0, 0)`)
     const token = registerQueuedTask(id)
-    let isStriking = false
+    let [isStriking, hasStruck] = [false, false]
+    let timer: NodeJS.Timeout | undefined
     const strike = () => {
       const pid = victim((child as { pid: number }).pid)
-      if (pid === undefined) setTimeout(strike, 20)
-      else process.kill(pid, "SIGKILL")
+      hasStruck = pid !== undefined && spawnSync("kill", ["-KILL", "--", String(pid)]).status === 0
+      if (!hasStruck) timer = setTimeout(strike, 20)
     }
     const onProgress = (value: any) => {
       if (isStriking || value?.message !== stage) return
       isStriking = true
-      setTimeout(strike, 200)
+      timer = setTimeout(strike, 200)
     }
     const { child, done } = await launchTaskProcess(id, { fromStoryboard: true }, onProgress, token)
     const isDone = await done.then(
       () => true,
       () => false,
     )
+    clearTimeout(timer)
     if (isDone) assert.equal(await frameCount(filmOf(id)), 36)
     else assert.deepEqual(readFileSync(filmOf(id)), film, stage)
     await terminateTaskProcesses(id, token)
     await cleanStoppedTask(id, token)
     await removeProcessRecord(id, token)
-    return isDone
+    film = readFileSync(filmOf(id))
+    // On a busy machine a short-lived program can come and go between two looks.
+    assert.ok(hasStruck || colour < 10, `nothing was killed during ${stage}`)
+    return hasStruck ? isDone : interrupt(stage, victim)
   }
   const program = (name: string) => (): number | undefined => {
+    if (!existsSync(processRecordFile(id))) return undefined
     const { entries } = JSON.parse(readFileSync(processRecordFile(id), "utf8"))
-    const nameOf = (pid: number) => spawnSync("ps", ["-o", "comm=", "-p", String(pid)], { encoding: "utf8" }).stdout
-    return entries.find(({ pid }: any) => nameOf(pid).includes(name))?.pid
+    const { stdout } = spawnSync("ps", ["-A", "-o", "pid=,comm="], { encoding: "utf8" })
+    return entries.find(({ pid }: any) => new RegExp(`^ *${pid} .*${name}`, "m").test(stdout))?.pid
   }
   assert.equal(await interrupt("正在准备渲染", worker => worker), false)
   assert.equal(await interrupt("正在渲染视频", worker => -worker), false)
