@@ -1,3 +1,5 @@
+import { median as exactMedian } from "../base/median.ts"
+
 const BIN_SECONDS = 0.5
 
 export const round = (value: number): number => Number(value.toFixed(4))
@@ -13,8 +15,8 @@ const ascending = (values: readonly number[]) => values.toSorted((a, b) => a - b
 export const gaps = (times: readonly number[]) => times.slice(1).map((time, i) => time - times[i])
 
 export function median(values: readonly number[]): number | null {
-  const [sorted, middle] = [ascending(values), (values.length - 1) / 2]
-  return values.length ? round((sorted[Math.floor(middle)] + sorted[Math.ceil(middle)]) / 2) : null
+  const middle = exactMedian(values)
+  return middle === null ? null : round(middle)
 }
 
 /** The first of each run of times that follow one another more closely than `window`. */
