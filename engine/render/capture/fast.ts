@@ -115,6 +115,8 @@ async function connect(
   }
   const picture = Buffer.alloc(bytes)
   let next = 0
+  /** Each is a program of its own, which a render that fails would leave running. */
+  const comparisons = new Set<Promise<number>>()
 
   return {
     converted,
@@ -142,12 +144,15 @@ async function connect(
       await call("sorvaneCapture.lower()")
       const picture = { pixels: raw, order: helper.order }
       return async () => {
-        const count = await hold(differingBlocks(picture, Buffer.from(data, "base64"), size, binariesDirectory))
+        const comparison = differingBlocks(picture, Buffer.from(data, "base64"), size, binariesDirectory)
+        comparisons.add(comparison)
+        const count = await hold(comparison.finally(() => comparisons.delete(comparison)))
         if (count >= LIKE) throw unfit(`${count} places differ from the browser's own picture`)
       }
     },
     async close() {
       drawn.stop()
+      await Promise.allSettled(comparisons)
       await file.close()
       await helper.close()
     },
