@@ -19,6 +19,7 @@ const FILMS = ["charts", "particles", "three"]
 /** Each gets an empty folder of its own. */
 type Measure = { measure(folder: string): Promise<{ figures: object; text: string }> }
 const OTHERS: Record<string, () => Promise<Measure>> = {
+  endurance: () => import("./bench-endurance.ts"),
   export: () => import("./bench-export.ts"),
   listing: () => import("./bench-listing.ts"),
   loop: () => import("./bench-loop.ts"),
