@@ -9,9 +9,8 @@ import { workspaceDir } from "../base/disk/paths.ts"
 import { addReviewNote } from "../notes/review-notes.ts"
 import { openTestWorkspace } from "../production/work.fixture.ts"
 import { decodePng } from "../render/stills/png.ts"
-import { type Agent, connectAgent, sceneCode, stdioTransport, writeCodeFolder } from "./mcp/agent.fixture.ts"
+import { type Agent, connectAgent, PATIENT, sceneCode, stdioTransport, writeCodeFolder } from "./mcp/agent.fixture.ts"
 
-const WAIT = { waitMs: 50_000 }
 /** A library that prints whenever a message comes in, in both of the usual ways. */
 const CHATTER = `setImmediate(function listen() {
   if (!process.stdin.listenerCount("data")) return setTimeout(listen, 5)
@@ -28,6 +27,15 @@ after(async () => {
   await agent.close()
   leave()
 })
+
+/** As an agent does when the machine is busy: it goes on waiting for as long as the work is under way. */
+async function makeAndWait(args: object, waitFor?: "verified") {
+  let answer = await agent.call("make_video", { ...args, waitMs: 50_000, waitFor })
+  while (answer.timedOut) {
+    answer = { ...answer, timedOut: false, ...(await agent.call("wait_job", { jobId: answer.jobId, waitFor })) }
+  }
+  return answer
+}
 
 test("every tool has a schema that a validator takes, and names the argument that is wrong", async () => {
   const { tools } = await agent.client.listTools()
@@ -49,7 +57,7 @@ test("every tool has a schema that a validator takes, and names the argument tha
 
 test("from a code folder through a note and an edit to an exported film", async () => {
   await writeCodeFolder("film")
-  const made = await agent.call("make_video", { codeDir: "film", ...WAIT, waitFor: "verified" })
+  const made = await makeAndWait({ codeDir: "film" }, "verified")
   const { jobId } = made
   assert.deepEqual([made.status, made.runtimeChecked, made.boundary], ["compiled", true, "全程本机，不发送任何内容"])
 
@@ -69,13 +77,13 @@ test("from a code folder through a note and an edit to an exported film", async 
 
   const heard: (string | undefined)[] = []
   const wait = { name: "wait_job", arguments: { jobId } }
-  await agent.client.callTool(wait, undefined, { onprogress: ({ message }) => heard.push(message) })
+  await agent.client.callTool(wait, undefined, { ...PATIENT, onprogress: ({ message }) => heard.push(message) })
   assert.match(heard[0]!, /% · 预计剩余 \d+ 秒$/)
   const { events, nextCursor } = await agent.call("wait_job", { jobId, since: 0 })
   assert.equal(nextCursor, events.at(-1).cursor)
   assert.equal((await readJson(join(editable.dir, "job.json"))).beforeRef.ref, edited.notes[0].beforeRef)
 
-  const exported = await agent.call("make_video", { jobId, export: true, ...WAIT })
+  const exported = await makeAndWait({ jobId, export: true })
   assert.equal(exported.status, "done", exported.error)
   const { format } = await probe(join(workspaceDir(), exported.mp4Path))
   assert.ok(Math.abs(Number(format.duration) - 0.8) < 0.1)
@@ -84,17 +92,17 @@ test("from a code folder through a note and an edit to an exported film", async 
 
 test("a scene that no longer compiles is named with its line, and the work goes on once it is mended", async () => {
   await writeCodeFolder("broken")
-  const { jobId } = await agent.call("make_video", { codeDir: "broken", ...WAIT })
+  const { jobId } = await makeAndWait({ codeDir: "broken" })
   const file = join(workspaceDir(), "jobs", jobId, "scenes", "moon.tsx")
   await writeFile(file, "// 月亮\nexport default () => <div>{Math.random()}</div>")
   // At once: the last task's process is still on its way out.
-  const failed = await agent.call("make_video", { jobId, ...WAIT })
+  const failed = await makeAndWait({ jobId })
   assert.deepEqual([failed.status, failed.play.open], ["error", null])
   assert.match(failed.error, /^scenes\/moon\.tsx：.*Math\.random/)
   assert.deepEqual([failed.errorDetail.code, failed.errorDetail.line], ["SCENE_CODE_INVALID", 2])
 
   await writeFile(file, sceneCode("#000000"))
-  const mended = await agent.call("make_video", { jobId, ...WAIT, waitFor: "verified" })
+  const mended = await makeAndWait({ jobId }, "verified")
   assert.deepEqual([mended.status, mended.error], ["compiled", undefined])
 })
 
@@ -108,6 +116,7 @@ test("a work whose session was killed is interrupted, and one call starts it aga
 
   const { status, retryable, nextActions } = await agent.call("wait_job", { jobId })
   assert.deepEqual([status, retryable], ["interrupted", true])
-  const again = await agent.call(nextActions[0].tool, { ...nextActions[0].arguments, ...WAIT, waitFor: "verified" })
+  assert.equal(nextActions[0].tool, "make_video")
+  const again = await makeAndWait(nextActions[0].arguments, "verified")
   assert.equal(again.status, "compiled", again.error)
 })
