@@ -42,7 +42,8 @@ export default function CompareTwo(input: SceneInput) {
   const titles = cards.map(({ title }) => title)
   const titleSize = Math.min(...titles.map(title => fittingSize(title, largest, inner, largest * 2.4, 1.2)))
   const titleLines = Math.max(...titles.map(title => linesOf(measured(title), inner / titleSize)))
-  const titleHeight = titleLines * titleSize * 1.2
+  // A word too long for any line is broken by the browser: such a title gets all the height a title may have.
+  const titleHeight = Number.isFinite(titleLines) ? titleLines * titleSize * 1.2 : largest * 2.4
   const room = height - 2 * PADDING - 4 - 34 - 12 - titleHeight
 
   const hasPicture = cards.some(({ picture }) => picture)

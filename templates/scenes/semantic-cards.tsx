@@ -379,7 +379,7 @@ function Particles({ input, visual, colors, cards, subject, opacity }: Particles
       {cards.map((card, i) => (
         <ParticleText
           key={i}
-          text={card}
+          text={card.slice(0, 200)}
           x={x + (i ? 0.4 : -0.4) * size}
           y={y}
           fontSize={Math.min(0.154 * size, (0.62 * 0.7 * size) / (0.72 * Math.max(1, [...card].length)))}
