@@ -11,6 +11,7 @@ import type { BridgeAnswer, BridgeMethod, BridgeRequest } from "../contracts/rou
 import { type Agent, boardOf, SMALL, writeCodeFolder } from "../service/agents/mcp/agent.fixture.ts"
 import { appDir, dataDir } from "../service/base/disk/paths.ts"
 import { jobPath } from "../service/workspace/jobs/job-store.ts"
+import { updateSettings } from "../service/workspace/settings/settings-store.ts"
 import { positionedFor, workWhen } from "../web/work/loop.fixture.ts"
 import {
   type Application,
@@ -46,6 +47,7 @@ const statusOf = (url: string, headers: Record<string, string>) =>
   )
 
 before(async () => {
+  await updateSettings({ tutorialSeen: true })
   application = startApplication(["--remote-debugging-port=0"])
   await application.ready()
   page = await workbenchPage()

@@ -1,9 +1,11 @@
 // How long an agent's edit takes to stand before the user: from the call of `make_video` to the page's "positioned".
+
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import { type Agent, writeCodeFolder } from "../service/agents/mcp/agent.fixture.ts"
 import { previewTrace } from "../service/base/processes/preview-trace.ts"
+import { updateSettings } from "../service/workspace/settings/settings-store.ts"
 import { commandAgent, PATIENCE_MS, positionedFor, workWhen } from "../web/work/loop.fixture.ts"
 import { openBrowser } from "./test-page.ts"
 
@@ -85,6 +87,7 @@ const checked = ({ agent, jobId }: Bench) =>
   workWhen(agent, jobId, job => job.verification?.status === "passed", SCENES * PATIENCE_MS)
 
 async function timeOpening({ page, jobId }: Bench, origin: string): Promise<number> {
+  await updateSettings({ tutorialSeen: true })
   await page.goto(origin)
   const row = page.locator(`.job-item[data-id="${jobId}"]`)
   await row.waitFor()

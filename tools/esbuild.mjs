@@ -37,8 +37,13 @@ export function nodeOptions(entryPoints, outdir) {
     platform: "node",
     target: "node20",
     packages: "external",
-    // But for this one: every task process starts with it, and from its hundred files that takes a tenth of a second.
-    alias: { zod: "./node_modules/zod/index.js", "zod/v4": "./node_modules/zod/v4" },
+    alias: {
+      // But for this one: every task process starts with it, and from its hundred files that takes a tenth of a second.
+      zod: "./node_modules/zod/index.js",
+      "zod/v4": "./node_modules/zod/v4",
+      // No installed package: a film's kit imports it, and tests and scores import kits.
+      "@quenlomir/scene": "./packages/scene/index.ts",
+    },
     loader: { ".woff2": "empty" },
     jsx: "automatic",
     sourcemap: "linked",

@@ -8,6 +8,7 @@ import { text } from "node:stream/consumers"
 import { chromium, type Page } from "playwright-core"
 import { openServer } from "../service/api/http/server.fixture.ts"
 import { appDir } from "../service/base/disk/paths.ts"
+import { updateSettings } from "../service/workspace/settings/settings-store.ts"
 
 export interface BrowserOptions {
   /** The browser's preferred language. */
@@ -98,8 +99,15 @@ async function builtFile(path: string): Promise<[number, string, string | Buffer
   return [404, "text/plain", ""]
 }
 
+interface WorkbenchOptions extends BrowserOptions {
+  address?: string
+  /** Only then does the introduction film open over the page. */
+  isFirstVisit?: boolean
+}
+
 /** On the workspace of this process: call `scratchWorkspace()` first. `address` is what follows the origin. */
-export async function openWorkbench({ address = "/", ...options }: BrowserOptions & { address?: string } = {}) {
+export async function openWorkbench({ address = "/", isFirstVisit = false, ...options }: WorkbenchOptions = {}) {
+  if (!isFirstVisit) await updateSettings({ tutorialSeen: true })
   const server = await openServer()
   const { browser, page, problems } = await openBrowser(options)
   async function close(): Promise<void> {

@@ -95,13 +95,13 @@ test("a reference names a template by number or id, and a wrong one gets the nea
   assert.deepEqual(await found("my-title"), ["user-template", "U02", "workspace"])
 
   const missing: any = await resolveCatalogRef("T25").catch(error => error)
-  assert.equal(
+  assert.match(
     missing.message,
-    "找不到模板或样片：T25。最接近的是 T23 诗句化画、T22 毛笔落字片名、T21 界面形变；现有编号 T01～T23、U01～U02",
+    /^找不到模板或样片：T25。最接近的是 T23 诗句化画、T22 毛笔落字片名、T21 界面形变；现有编号 T01～T23、S095～S\d+（删掉的编号空着）、U01～U02$/,
   )
   assert.deepEqual([missing.code, missing.path], ["TEMPLATE_MISSING", "id"])
   assert.deepEqual(missing.errors[0].candidates, missing.candidates)
-  await assert.rejects(resolveCatalogRef("S001"), /：S001。还没有 S 号条目；现有编号 T01～T23、U01～U02$/)
+  await assert.rejects(resolveCatalogRef("S001"), /：S001。最接近的是 S095 /)
 
   const code = "TEMPLATE_REGISTRY_INVALID"
   for (const broken of [{ templates: [null] }, "{"]) {

@@ -10,7 +10,7 @@ import { codeDirNarrationSeed } from "../narration/seeds/code-dir-seed.ts"
 import { narrationSeedSettings, narrationSentencePlan } from "../narration/seeds/narration-seed.ts"
 import { produce } from "../production/pipeline.ts"
 import { voiceCatalog } from "../providers/speech/sentence-voice.ts"
-import { getJob, jobPath, listJobs } from "../workspace/jobs/job-store.ts"
+import { getJob, jobPath, listJobs, patchJob } from "../workspace/jobs/job-store.ts"
 import { openSampleApp } from "./sample-app.fixture.ts"
 
 const { app, modules, write, close } = await openSampleApp()
@@ -80,6 +80,8 @@ test("a sample plays from one hidden work with its recording, for as long as the
     cached: true,
   })
   assert.deepEqual(await listJobs(), [])
+  await patchJob(first.jobId, { audioPending: true })
+  assert.equal((await prepareSampleLive("S005", { enqueue, service })).cached, false, "its sound will never come")
 
   await write("templates/samples/tea/scenes/tea-leaf.tsx", "export default () => <p>叶</p>\n")
   const closed = () => Promise.reject(new Error("the queue is closed"))

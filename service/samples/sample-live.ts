@@ -5,6 +5,7 @@ import type { JobRecord } from "../../contracts/job.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { readJson, writeJson } from "../base/common.ts"
 import { configFile, dataDir } from "../base/disk/paths.ts"
+import { processingOwnerAlive } from "../base/processes/processing-lock.ts"
 import { PREGENERATED_NARRATION_NOTE, type SeedOptions } from "../narration/seeds/narration-seed.ts"
 import { sampleEntries } from "../scenes/catalog/catalog.ts"
 import { filterCatalogLanguage, type LanguageFilter } from "../scenes/catalog/catalog-language.ts"
@@ -53,13 +54,19 @@ async function prepare(ref: unknown, options: Preparation) {
   // The user has gone on to this sample: those that only wait are not wanted any more.
   const passed = service.queue.filter(({ id, options }) => options.origin === PREPARATION && id !== previous?.id)
   await Promise.all(passed.map(({ id }) => service.cancel(id)))
-  if (previous && PLAYS_SOON.includes(previous.status)) return { ...shown, ...stateOf(previous), cached: true }
+  if (previous && (await playsSoon(previous))) return { ...shown, ...stateOf(previous), cached: true }
 
   const { id } = await createSampleJob(item, undefined, seedOptions, undefined, { rotateOutro: false, language })
   const job = await patchJob(id, { hidden: true, origin: PREPARATION, sample: no, title: `${no} · ${shown.title}` })
   await writeJson(file, { ...(isRecord(stored) && stored), [key]: { hash, jobId: id } })
   await queueCompile(enqueue, id, PREPARATION)
   return { ...shown, ...stateOf(job), cached: false }
+}
+
+/** One whose making was ended between picture and sound would stay without its music for good. */
+async function playsSoon({ id, status, audioPending }: JobRecord): Promise<boolean> {
+  if (!PLAYS_SOON.includes(status)) return false
+  return !audioPending || (await processingOwnerAlive()) || !(await getJob(id)).audioPending
 }
 
 function stateOf({ id: jobId, status, narrationSeed, settings }: JobRecord) {

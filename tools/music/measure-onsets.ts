@@ -58,9 +58,11 @@ function instrumentsOf(id: string): string[] | null {
 export function main(args: string[]): number {
   const library = join(appDir(), "public", "music", "library")
   const tracks: Record<string, unknown> = {}
+  // What a score is played on was entered with it.
+  const known = JSON.parse(readFileSync(configFile("music-features.json"), "utf8")).tracks
   for (const { id, file } of JSON.parse(readFileSync(join(library, "index.json"), "utf8")).tracks) {
     const { onsetsPerSecond } = measureTrack(join(library, file))
-    tracks[id] = { onsetsPerSecond, instruments: instrumentsOf(id) }
+    tracks[id] = { onsetsPerSecond, instruments: instrumentsOf(id) ?? known[id]?.instruments ?? null }
     console.log(`${id.padEnd(34)} ${String(onsetsPerSecond).padStart(5)} 起音/秒`)
   }
   if (args.includes("--write")) {

@@ -16,9 +16,10 @@ import { renderJobFrame } from "../../service/render/stills/preview-frames.ts"
 import { buildTimelineIndex } from "../../service/render/timeline/timeline-index.ts"
 import { prepareSampleLive } from "../../service/samples/sample-live.ts"
 import { builtinTemplates, type SampleEntry } from "../../service/scenes/catalog/catalog.ts"
-import { writeSampleCatalogue } from "../../service/scenes/catalog/catalogue-file.ts"
+import { catalogueFile } from "../../service/scenes/catalog/catalogue-file.ts"
 import { readSampleTexts, sampleLanguages } from "../../service/scenes/catalog/sample-locale.ts"
 import { getJob, jobPath } from "../../service/workspace/jobs/job-store.ts"
+import { changeEntry } from "./catalogue.ts"
 
 export const COVER_SIZES: Record<string, number> = { "16:9": 640, "9:16": 360, "1:1": 480 }
 const FOLDER = "templates/samples/covers"
@@ -114,19 +115,16 @@ export async function buildCovers({ only, missing, seedOptions }: CoverOptions =
     Object.assign(process.env, { PXN_WORKSPACE: join(root, "workspace"), PXN_DATA: join(root, "data") })
   }
   for (const folder of [workspaceDir(), dataDir(), join(appDir(), FOLDER)]) await mkdir(folder, { recursive: true })
-  const catalogue = await unlessMissing(readJson<{ samples: Entry[] }>(join(appDir(), "templates/samples/index.json")))
+  const catalogue = await unlessMissing(readJson<{ samples: Entry[] }>(catalogueFile()))
   const made: { no: string; frame: number; bytes: number }[] = []
   for (const target of coverTargets(catalogue?.samples ?? [], await builtinTemplates(), only)) {
     const [name, start, { entry, language }] = [nameOf(target), performance.now(), target]
     const cover = `${FOLDER}/${name}.webp`
     if (missing && (await isFile(join(appDir(), cover)))) continue
     const { frame, seconds, bytes } = await drawCover(target, join(appDir(), cover), seedOptions)
-    if (catalogue && entry) {
-      Object.assign(
-        entry,
-        language ? { coverAts: { ...entry.coverAts, [language]: seconds } } : { cover, coverAt: seconds },
-      )
-      await writeSampleCatalogue(catalogue)
+    if (entry) {
+      const fields = language ? { coverAts: { ...entry.coverAts, [language]: seconds } } : { cover, coverAt: seconds }
+      Object.assign(entry, await changeEntry(entry.no, fields))
     }
     const elapsed = ((performance.now() - start) / 1000).toFixed(1)
     console.log(`${name} 第 ${frame} 帧（${seconds.toFixed(2)} 秒） ${bytes} B · ${elapsed} 秒`)

@@ -5,7 +5,7 @@ import { openWorkbench } from "../../tools/test-page.ts"
 import { HOSTILE, serveSamples } from "./library.fixture.ts"
 
 scratchWorkspace()
-const { page, origin, ask, problems, close } = await openWorkbench({ prepare: serveSamples })
+const { page, origin, ask, problems, close } = await openWorkbench({ prepare: serveSamples, isFirstVisit: true })
 page.setDefaultTimeout(60_000)
 after(close)
 

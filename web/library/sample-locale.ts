@@ -31,7 +31,16 @@ export function localizeSample(item: Sample, language: unknown = uiSampleLanguag
   const variantLanguage = item.languages.includes(wanted) ? wanted : item.language
   const cover = item.covers?.[variantLanguage ?? ""] ?? item.cover ?? null
   const title = item.titles?.[variantLanguage ?? ""] ?? item.title
-  return { ...item, variantLanguage, title, cover, hasCover: Boolean(cover) }
+  // The catalogue's length is that of the first language.
+  const seconds = variantLanguage !== item.language && item.previewDurations?.[variantLanguage ?? ""]
+  return {
+    ...item,
+    ...(seconds && { approxSeconds: seconds }),
+    variantLanguage,
+    title,
+    cover,
+    hasCover: Boolean(cover),
+  }
 }
 
 export function languageItems<Item extends Spoken>(items: readonly Item[], options: Narrowing = {}): Item[] {

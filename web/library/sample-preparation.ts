@@ -35,7 +35,8 @@ export function createPreparation({ api, post, getState }: PreparationHost): Pre
       await waitForVisible()
       if (!waiting().length) return null
       const work: JobRecord = await api(`/api/jobs/${id}`)
-      if (work.status === "compiled") return work
+      // Its picture is there before its music, and no later one reaches the player of a sample.
+      if (work.status === "compiled" && !work.audioPending) return work
       if (work.status === "error" || work.status === "interrupted") {
         throw new Error(work.error ? workErrorText(work) : t("library.prepareFailed", { no }))
       }

@@ -20,11 +20,17 @@ export function sampleNarrationNoticeText<Notice>(notice: Notice): Notice | stri
   return lines ? t("live.seedVoicePending", { count: Number(lines), lines: formatNumber(Number(lines)) }) : notice
 }
 
+/** A work that was voiced anew keeps the record of its seed, but no longer plays it. */
+function playedSeed({ narrationSeed, settings }: LiveWork) {
+  const engine = settings?.tts?.engine ?? settings?.tts?.provider
+  return engine === "system" || engine === "sherpa-kokoro" ? undefined : narrationSeed
+}
+
 function noteText({ job, info, options }: LiveHost): string {
   if (info.soundtrack) return t("live.songVoiceNote")
   const notice = sampleNarrationNoticeText(job.sampleNarrationNotice)
   if (notice) return String(notice)
-  if (info.narration) return t(job.narrationSeed ? "live.seedVoiceNote" : "live.voiceOffNote")
+  if (info.narration) return t(playedSeed(job) ? "live.seedVoiceNote" : "live.voiceOffNote")
   if (options.reel) return sampleNarrationNoticeText(options.reel.voiceNote) || t("live.reelVoiceNote")
   return t(job.fromSample ? "live.copyVoiceNote" : "live.noVoice")
 }
@@ -38,7 +44,8 @@ function showNote(text: string): void {
 }
 
 export function updateNarration(host: LiveHost): void {
-  const { sampleNarrationNotice, narrationNextActions, narrationSeed } = host.job
+  const { sampleNarrationNotice, narrationNextActions } = host.job
+  const narrationSeed = playedSeed(host.job)
   const key = JSON.stringify([sampleNarrationNotice, narrationNextActions, narrationSeed])
   if (key === host.narrationKey) return
   host.narrationKey = key

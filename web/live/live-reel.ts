@@ -40,7 +40,7 @@ async function compile(number: string, { api, post }: ReelOptions): Promise<JobR
   for (let read = 0; read < READS; read++) {
     await waitForVisible()
     const work: JobRecord = await api(`/api/jobs/${jobId}`)
-    if (work.status === "compiled") return work
+    if (work.status === "compiled" && !work.audioPending) return work
     if (work.status === "cancelled") return null
     if (work.status === "error" || work.status === "interrupted") throw new Error(workErrorText(work))
     await new Promise(resolve => setTimeout(resolve, PAUSE_MS))

@@ -19,6 +19,7 @@ export const SEED_ID = /^S\d{3,}(?:-[a-z]{2})?$/
 export const CUSTOM_COMMAND_SEED_MODEL = "custom-command"
 export const PREGENERATED_NARRATION_NOTE = "样片配音为预先生成（Qwen3-TTS），本机无需安装"
 export const PREGENERATED_CLOUD_NARRATION_NOTE = "样片配音为预先生成（云端配音），播放不联网、本机无需安装"
+const PREGENERATED_LOCAL_NARRATION_NOTE = "样片配音为预先生成，播放不联网、本机无需安装"
 export const DAMAGED_SEED = "随包旁白文件校验失败"
 
 type Settings = Partial<VideoSettings>
@@ -54,6 +55,7 @@ export const seedModel = (engine: string | undefined, catalog: VoiceCatalog) =>
   engine === "custom-command" ? CUSTOM_COMMAND_SEED_MODEL : catalog.model
 
 export function seedSourceNote({ settings, provenance }: Pick<SeedManifest, "settings" | "provenance">): string {
+  if (provenance?.voiceOrigin === "local-command") return PREGENERATED_LOCAL_NARRATION_NOTE
   const isCloud = settings?.tts?.engine === "custom-command" && provenance?.voiceOrigin !== "qwen3-tts"
   return isCloud ? PREGENERATED_CLOUD_NARRATION_NOTE : PREGENERATED_NARRATION_NOTE
 }

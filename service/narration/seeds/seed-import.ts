@@ -1,6 +1,6 @@
 // Decodes a seed into the sentence cache, where a production then finds every sentence spoken already.
 import { randomUUID } from "node:crypto"
-import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { probe, run } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
@@ -8,36 +8,34 @@ import { isFile } from "../../base/disk/is-file.ts"
 import { voiceCacheDir } from "../../base/disk/paths.ts"
 import { throughPending } from "../../base/disk/pending.ts"
 import { ALIGNER, alignmentFile } from "../alignment.ts"
+import { SAMPLE_RATE } from "../audio.ts"
+import { forEach } from "../voice-sentences.ts"
+import { speechSamples } from "../wav.ts"
 import { DAMAGED_SEED, type NarrationSeed, type SeedSentence, seedSourceNote } from "./narration-seed.ts"
 
 const TOLERANCE_SECONDS = 0.15
 const AT_ONCE = 4
+/** Starting the decoder takes many times as long as a sentence, and a user waits for this after a click. */
+const SENTENCES_A_RUN = 16
 
 export type ImportOptions = { cacheDir?: string; decode?: typeof decodeNarrationSentence }
+type Decoding = { bytes: Uint8Array; output: string; seconds?: number }
+
+export const decodeNarrationSentence = (bytes: Uint8Array, output: string, seconds = 0) =>
+  decodeTogether([{ bytes, output, seconds }])
 
 /** Cut back to the recorded length: what AAC adds to twenty sentences would move the film by a third of a second. */
-export async function decodeNarrationSentence(bytes: Uint8Array, output: string, seconds = 0): Promise<void> {
-  const compressed = `${output}.m4a`
-  const cut = seconds > 0 ? ["-t", String(seconds)] : []
+async function decodeTogether(decodings: Decoding[]): Promise<void> {
+  const inputs = decodings.flatMap(({ output }) => ["-i", `${output}.m4a`])
+  const outputs = decodings.flatMap(({ output, seconds = 0 }, i) => [
+    ...["-map", `${i}:a:0`, ...(seconds > 0 ? ["-t", String(seconds)] : [])],
+    ...["-ar", "48000", "-ac", "1", "-c:a", "pcm_s16le", output],
+  ])
   try {
-    await writeFile(compressed, bytes)
-    await run("ffmpeg", [
-      "-y",
-      "-v",
-      "error",
-      "-i",
-      compressed,
-      ...cut,
-      "-ar",
-      "48000",
-      "-ac",
-      "1",
-      "-c:a",
-      "pcm_s16le",
-      output,
-    ])
+    for (const { bytes, output } of decodings) await writeFile(`${output}.m4a`, bytes)
+    await run("ffmpeg", ["-y", "-v", "error", ...inputs, ...outputs])
   } finally {
-    await rm(compressed, { force: true })
+    await Promise.all(decodings.map(({ output }) => rm(`${output}.m4a`, { force: true })))
   }
 }
 
@@ -46,35 +44,44 @@ export async function importNarrationSeed(
   { directory, manifest, settings }: NarrationSeed,
   options: ImportOptions = {},
 ) {
-  const { cacheDir = voiceCacheDir(), decode = decodeNarrationSentence } = options
+  const { cacheDir = voiceCacheDir(), decode } = options
   await mkdir(cacheDir, { recursive: true })
   const sentences = [...new Map(manifest.sentences.map(sentence => [sentence.cacheKey, sentence])).values()]
   const recordings = await Promise.all(sentences.map(({ file }) => readFile(join(directory, file))))
   if (sentences.some((sentence, i) => sha256(recordings[i]) !== sentence.sha256)) throw new Error(DAMAGED_SEED)
 
-  const isAligned = manifest.alignment?.model === ALIGNER.model && manifest.alignment.version === ALIGNER.version
-  const bring = async (sentence: SeedSentence, bytes: Buffer) => {
-    const wav = join(cacheDir, `${sentence.cacheKey}.wav`)
-    if (!(await isFile(wav))) {
-      await throughPending(wav, join(cacheDir, `${sentence.cacheKey}.${randomUUID()}.pending.wav`), async pending => {
-        await decode(bytes, pending, sentence.pcmDurationSeconds)
-        await checkLength(pending, lengthOf(sentence))
-      })
-    }
-    if (!isAligned || !hasWordTimes(sentence)) return
-    const text = JSON.stringify({ model: ALIGNER.model, units: sentence.words })
-    await throughPending(alignmentFile(wav), `${alignmentFile(wav)}.${randomUUID()}.pending`, file =>
-      writeFile(file, text),
-    )
+  const wavOf = ({ cacheKey }: SeedSentence) => join(cacheDir, `${cacheKey}.wav`)
+  const missing: (Decoding & { sentence: SeedSentence })[] = []
+  for (const [i, sentence] of sentences.entries()) {
+    if (await isFile(wavOf(sentence))) continue
+    const output = join(cacheDir, `${sentence.cacheKey}.${randomUUID()}.pending.wav`)
+    missing.push({ sentence, bytes: recordings[i], output, seconds: sentence.pcmDurationSeconds })
   }
-  const left = sentences.entries()
-  const bringAll = async () => {
-    for (const [i, sentence] of left) await bring(sentence, recordings[i])
-  }
-  const failed = (await Promise.allSettled(Array.from({ length: AT_ONCE }, bringAll))).find(
-    end => end.status === "rejected",
+  const size = decode ? 1 : SENTENCES_A_RUN
+  const runs = Array.from({ length: Math.ceil(missing.length / size) }, (_, i) =>
+    missing.slice(i * size, (i + 1) * size),
   )
-  if (failed) throw failed.reason
+  await forEach(runs, AT_ONCE, async together => {
+    try {
+      const [{ bytes, output, seconds }] = together
+      await (decode ? decode(bytes, output, seconds) : decodeTogether(together))
+      for (const { sentence, output } of together) {
+        await checkLength(output, lengthOf(sentence))
+        await rename(output, wavOf(sentence))
+      }
+    } finally {
+      await Promise.all(together.map(({ output }) => rm(output, { force: true })))
+    }
+  })
+
+  const isAligned = manifest.alignment?.model === ALIGNER.model && manifest.alignment.version === ALIGNER.version
+  for (const sentence of isAligned ? sentences.filter(hasWordTimes) : []) {
+    const [file, text] = [
+      alignmentFile(wavOf(sentence)),
+      JSON.stringify({ model: ALIGNER.model, units: sentence.words }),
+    ]
+    await throughPending(file, `${file}.${randomUUID()}.pending`, pending => writeFile(pending, text))
+  }
 
   const { no, version, model, provenance = null } = manifest
   const { voice, speechRate, tts } = settings
@@ -85,11 +92,13 @@ export async function importNarrationSeed(
 const lengthOf = ({ pcmDurationSeconds, durationSeconds }: SeedSentence) => pcmDurationSeconds ?? durationSeconds
 
 async function checkLength(file: string, expected: number): Promise<void> {
+  const seconds = (await speechSamples(file)) / SAMPLE_RATE || (await probedSeconds(file))
+  if (!(seconds > 0 && Math.abs(seconds - expected) <= TOLERANCE_SECONDS)) throw new Error("随包旁白解码时长无效")
+}
+
+async function probedSeconds(file: string): Promise<number> {
   const { streams, format } = await probe(file)
-  const seconds = Number(format.duration)
-  const isHeard = streams.some(({ codec_type }) => codec_type === "audio")
-  if (!(isHeard && seconds > 0 && Math.abs(seconds - expected) <= TOLERANCE_SECONDS))
-    throw new Error("随包旁白解码时长无效")
+  return streams.some(({ codec_type }) => codec_type === "audio") ? Number(format.duration) : 0
 }
 
 function hasWordTimes(sentence: SeedSentence): boolean {

@@ -5,8 +5,7 @@ import { join } from "node:path"
 import type { ParamSpec } from "../../../contracts/scene-code.ts"
 import { readJson } from "../../base/common.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
-import { appDir } from "../../base/disk/paths.ts"
-import { recipeFields } from "./catalogue-file.ts"
+import { catalogueFile, recipeFields } from "./catalogue-file.ts"
 import { editDistance } from "./edit-distance.ts"
 import { templateFolder } from "./template-folder.ts"
 import { readRegistry, type TemplateRegistry, type WorkspaceTemplate } from "./template-registry.ts"
@@ -85,8 +84,7 @@ export async function builtinTemplates(): Promise<BuiltinTemplate[]> {
 }
 
 export async function sampleEntries(): Promise<SampleEntry[]> {
-  const file = join(appDir(), "templates", "samples", "index.json")
-  const { samples } = await readJson<{ samples: SampleEntry[] }>(file).catch(error => {
+  const { samples } = await readJson<{ samples: SampleEntry[] }>(catalogueFile()).catch(error => {
     // An installation may come without samples.
     if (error.code === "ENOENT") return { samples: [] }
     throw error

@@ -13,12 +13,14 @@ export type RecipeFields = {
 
 type Catalogue = { version?: number; videoRoot?: string; samples: readonly object[] }
 
+export const catalogueFile = () => path.join(appDir(), "templates", "samples", "index.json")
+
 /** For the makers' tools, which are its only writers. An entry is one line, so that a change to it shows as one. */
-export function writeSampleCatalogue({ version = 1, videoRoot = "", samples }: Catalogue, root = appDir()) {
+export function writeSampleCatalogue({ version = 1, videoRoot = "", samples }: Catalogue, file = catalogueFile()) {
   const head = `  "version": ${JSON.stringify(version)},\n  "videoRoot": ${JSON.stringify(videoRoot)},`
   const entries = samples.map(entry => `    ${JSON.stringify(entry)}`).join(",\n")
   const text = `{\n${head}\n  "samples": [\n${entries}\n  ]\n}\n`
-  return replaceFile(path.join(root, "templates", "samples", "index.json"), text)
+  return replaceFile(file, text)
 }
 
 /** A path of the application folder, as the catalogue writes them. */
