@@ -1,0 +1,494 @@
+// World population from year 1 to 2024 at true scale: a line that hardly leaves the axis, and then shoots up.
+
+export const meta = {
+  params: {
+    kicker: { label: "小标签", type: "text", default: "两千年", maxLength: 24, help: "标题上方的小字" },
+    title: {
+      label: "图表标题",
+      type: "text",
+      default: "平了十八个世纪，然后立了起来",
+      maxLength: 40,
+      help: "写在画面左上角",
+    },
+    note: {
+      label: "单位说明",
+      type: "text",
+      default: "世界人口，单位：亿；纵轴按真实比例",
+      maxLength: 100,
+      help: "标题下方的小字",
+    },
+    yUnit: {
+      label: "纵轴单位",
+      type: "text",
+      default: "亿",
+      maxLength: 16,
+      help: "跟在以亿计的刻度后；写 {b} 则填入以十亿计的数",
+    },
+    firstYear: { label: "起点年份文字", type: "text", default: "公元 1 年", maxLength: 12, help: "横轴起点的刻度" },
+    marks: {
+      label: "标注",
+      type: "list",
+      default: [
+        { title: "约 3 亿", sub: "公元 1 年", cue: "公元元年" },
+        { title: "约 5 亿", sub: "1500 年", cue: "一五零零年" },
+        { title: "约 82 亿", sub: "2024 年", cue: "突然" },
+      ],
+      min: 3,
+      max: 3,
+      maxLength: 24,
+      item: [
+        { key: "title", label: "大字" },
+        { key: "sub", label: "小字" },
+        { key: "cue", label: "卡点词" },
+      ],
+      help: "依次标在公元 1 年、1500 年和 2024 年；说到第三个卡点词时，线开始上冲",
+    },
+    yearUnit: { label: "年份单位", type: "text", default: "年", maxLength: 8, help: "跟在右上角的年份后面" },
+    recent: {
+      label: "近两百年色带",
+      type: "text",
+      default: "最近 200 年",
+      maxLength: 24,
+      help: "写在 1824 至 2024 年的色带旁",
+    },
+    source: {
+      label: "来源",
+      type: "text",
+      default: "来源：联合国人口司《六十亿人的世界》（1999）表 1；1950 年起为《世界人口展望 2024》年中估计。",
+      maxLength: 160,
+      help: "图表下方的一行小字",
+    },
+  },
+}
+
+// kit
+import { clamp, easeInOut, type SceneInput, useScene } from "@quenlomir/scene"
+import type { CSSProperties, ReactNode } from "react"
+
+// The stage and its colours
+
+const W = 1920
+const H = 1080
+
+type Pal = { bg: string; ink: string; muted: string; accent: string }
+
+/** All but the four colours of the data series follow the work's palette. */
+function pal({ theme }: SceneInput): Pal {
+  return { bg: theme.background, ink: theme.text, muted: theme.muted, accent: theme.accent }
+}
+
+function alpha(color: string, a: number): string {
+  const digits = /^#([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(color.trim())?.[1]
+  if (!digits) return color
+  const rgb = Number.parseInt(digits.length === 3 ? digits.replace(/./g, "$&$&") : digits, 16)
+  return `rgba(${rgb >> 16},${(rgb >> 8) & 255},${rgb & 255},${a})`
+}
+
+// Time
+
+const sm = (v: number) => clamp(v) ** 2 * (3 - 2 * clamp(v))
+const out3 = (v: number) => 1 - (1 - clamp(v)) ** 3
+const mix = (a: number, b: number, p: number) => a + (b - a) * p
+
+/** One stage of a moving value: from where it stands to `target`, starting at second `from`, in `seconds`. */
+function glide(value: number, target: number, t: number, from: number, seconds: number, shape = easeInOut) {
+  return mix(value, target, shape((t - from) / seconds))
+}
+
+function fadeEdges(t: number, dur: number, inS = 0.25, outS = 0.3): number {
+  return Math.min(sm(t / inS), sm((dur - t) / outS))
+}
+
+/** The scene's clock. A beat lands on its word, and on the fallback when the narration does not say that word. */
+function cues(props: SceneInput) {
+  const s = useScene(props)
+  const dur = props.durationInFrames / props.fps
+  return {
+    s,
+    t: props.frame / props.fps,
+    dur,
+    count: props.sentences.length,
+    start: (i: number, fallback = 0) => s.sentence(i)?.start ?? fallback,
+    end: (i: number, fallback = dur) => s.sentence(i)?.end ?? fallback,
+    at: (phrase: string, fallback: number, occurrence = 0) => (phrase ? s.cue(phrase, occurrence) : null) ?? fallback,
+  }
+}
+
+// Params
+
+function txt({ params }: SceneInput, key: string): string {
+  const value = params[key]
+  return typeof value === "string" ? value : String(defaultOf(key) ?? "")
+}
+
+function list({ params }: SceneInput, key: string): unknown[] {
+  return [params[key], defaultOf(key)].find(Array.isArray) ?? []
+}
+
+/** One field of a list's record, as text. */
+const textOf = (item: unknown, key: string) => String(fieldOf(item, key) ?? "")
+
+const fieldOf = (record: unknown, key: string) => (record as Record<string, unknown> | null | undefined)?.[key]
+const defaultOf = (key: string) => fieldOf(fieldOf(meta.params, key), "default")
+
+function fmt(template: string, values: Record<string, string | number>): string {
+  return template.replace(/\{(\w+)\}/g, (_, name) => (Object.hasOwn(values, name) ? String(values[name]) : ""))
+}
+
+/** Labels a tick given in billions: in hundreds of millions before the unit, or through a template with {b}. */
+function inUnit(unit: string) {
+  return (billions: number) => {
+    if (billions === 0) return "0"
+    if (unit.includes("{")) return fmt(unit, { b: Math.round(billions * 100) / 100 })
+    return `${Math.round(billions * 10)} ${unit}`
+  }
+}
+
+// Curves
+
+type Point = readonly [x: number, y: number]
+type Curve = (x: number) => number
+
+/** A smooth line through every point that never overshoots between them (Fritsch–Carlson); flat outside. */
+function curve(points: readonly Point[]): Curve {
+  const m = tangents(points)
+  const [first, last] = [points[0], points[points.length - 1]]
+  return x => {
+    if (x <= first[0]) return first[1]
+    if (x >= last[0]) return last[1]
+    let i = 0
+    while (x > points[i + 1][0]) i++
+    const [[x0, y0], [x1, y1]] = [points[i], points[i + 1]]
+    const h = x1 - x0
+    const u = (x - x0) / h
+    const [u2, u3] = [u * u, u * u * u]
+    return (2 * u3 - 3 * u2 + 1) * y0 + (u3 - 2 * u2 + u) * h * m[i] + (3 * u2 - 2 * u3) * y1 + (u3 - u2) * h * m[i + 1]
+  }
+}
+
+function tangents(points: readonly Point[]): number[] {
+  const secants = points.slice(1).map(([x, y], i) => (y - points[i][1]) / (x - points[i][0]))
+  const m = points.map((_, i) => {
+    const [before, after] = [secants[i - 1] ?? secants[i], secants[i] ?? secants[i - 1]]
+    return before * after <= 0 ? 0 : (before + after) / 2
+  })
+  for (const [i, secant] of secants.entries()) {
+    // Beside a flat stretch both tangents are 0 already.
+    const steepness = secant === 0 ? 0 : Math.hypot(m[i] / secant, m[i + 1] / secant)
+    if (steepness <= 3) continue
+    m[i] *= 3 / steepness
+    m[i + 1] *= 3 / steepness
+  }
+  return m
+}
+
+// Data, in billions of people. source.md tells where each table comes from.
+
+/** To 1940: UN, The World at Six Billion (1999). From 1950: World Population Prospects 2024. Year 0 is 1 AD. */
+// biome-ignore format: a table
+const WORLD: readonly Point[] = [
+  [0, 0.3], [1000, 0.31], [1250, 0.4], [1500, 0.5], [1750, 0.79], [1800, 0.98], [1850, 1.26], [1900, 1.65],
+  [1910, 1.75], [1920, 1.86], [1930, 2.07], [1940, 2.3], [1950, 2.493], [1960, 3.015], [1970, 3.695], [1980, 4.448],
+  [1990, 5.328], [2000, 6.172], [2010, 7.022], [2020, 7.887], [2022, 8.021], [2023, 8.092], [2024, 8.162],
+  [2030, 8.569], [2040, 9.177], [2050, 9.664], [2060, 9.989], [2070, 10.189], [2080, 10.283], [2084, 10.289],
+  [2090, 10.272], [2100, 10.18],
+]
+
+const worldAt = /* @__PURE__ */ curve(WORLD)
+
+// Layers
+
+const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
+
+type StageProps = { c: Pal; font: string; opacity: number; vignette?: number; children: ReactNode }
+
+/** The root of every scene, with the finish over all that it holds. */
+function Stage({ c, font, opacity, vignette, children }: StageProps) {
+  const type = { fontFamily: font, fontVariantNumeric: "tabular-nums" }
+  return (
+    <div style={{ ...FILL, ...type, overflow: "hidden", background: c.bg, opacity }}>
+      {children}
+      <Finish c={c} vignette={vignette} />
+    </div>
+  )
+}
+
+function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties }) {
+  return (
+    <svg viewBox={`0 0 ${W} ${H}`} style={{ ...FILL, overflow: "visible", ...style }}>
+      {children}
+    </svg>
+  )
+}
+
+function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
+  const glow = `radial-gradient(ellipse at 50% 38%, ${alpha(c.ink, 0.045)} 0%, transparent 55%)`
+  const corners = `radial-gradient(ellipse at 50% 50%, transparent 52%, rgba(0,0,0,${vignette}) 100%)`
+  return (
+    <>
+      <div style={{ ...FILL, background: glow }} />
+      <div style={{ ...FILL, background: corners }} />
+    </>
+  )
+}
+
+// Charts
+
+/** The ranges of the data that are shown, and the box on the stage that shows them. */
+type Axis = Record<"x0" | "x1" | "y0" | "y1" | "left" | "right" | "top" | "bottom", number>
+
+const X = (a: Axis, v: number) => mix(a.left, a.right, (v - a.x0) / (a.x1 - a.x0))
+const Y = (a: Axis, v: number) => mix(a.bottom, a.top, (v - a.y0) / (a.y1 - a.y0))
+
+/** The place on the stage of a curve's value at x. */
+const on = (a: Axis, f: Curve, x: number) => ({ x: X(a, x), y: Y(a, f(x)) })
+
+function pointText(a: Axis, f: Curve, x: number): string {
+  return `${X(a, x).toFixed(1)},${Y(a, f(x)).toFixed(1)}`
+}
+
+function linePath(a: Axis, f: Curve, from: number, to: number, step = 0.5): string {
+  if (to <= from) return ""
+  const xs: number[] = []
+  for (let x = from; x < to; x += step) xs.push(x)
+  return `M${[...xs, to].map(x => pointText(a, f, x)).join("L")}`
+}
+
+type AxesProps = {
+  a: Axis
+  xticks: readonly number[]
+  yticks: readonly number[]
+  xlabel?: (v: number) => string
+  ylabel?: (v: number) => string
+  p?: number
+  c: Pal
+  font: string
+  /** Draws the grid line of 0 more strongly. */
+  zero?: boolean
+}
+
+function Axes({ a, xticks, yticks, xlabel = String, ylabel = String, p = 1, c, font, zero = false }: AxesProps) {
+  const gridEnd = mix(a.left, a.right, sm(1.4 * p))
+  const rule = (strength: number, strokeWidth: number) => ({ stroke: alpha(c.ink, strength), strokeWidth })
+  return (
+    <g opacity={p} fontFamily={font}>
+      {yticks.map(v => (
+        <g key={v}>
+          <line x1={a.left} x2={gridEnd} y1={Y(a, v)} y2={Y(a, v)} {...(zero && !v ? rule(0.45, 2) : rule(0.1, 1))} />
+          <text x={a.left - 18} y={Y(a, v) + 8} textAnchor="end" fontSize={22} fill={c.muted}>
+            {ylabel(v)}
+          </text>
+        </g>
+      ))}
+      <line x1={a.left} x2={a.right} y1={a.bottom} y2={a.bottom} {...rule(0.35, 2)} />
+      {xticks.map(v => (
+        <g key={v}>
+          <line x1={X(a, v)} x2={X(a, v)} y1={a.bottom} y2={a.bottom + 10} {...rule(0.35, 2)} />
+          <text x={X(a, v)} y={a.bottom + 40} textAnchor="middle" fontSize={22} fill={c.muted}>
+            {xlabel(v)}
+          </text>
+        </g>
+      ))}
+    </g>
+  )
+}
+
+type HeadProps = { x: number; y: number; color: string; r?: number; glow?: number }
+
+/** The glowing head of a line that is being drawn. */
+function Head({ x, y, color, r = 9, glow = 1 }: HeadProps) {
+  return (
+    <g fill={color}>
+      <circle cx={x} cy={y} r={3.2 * r} opacity={0.16 * glow} />
+      <circle cx={x} cy={y} r={1.8 * r} opacity={0.22 * glow} />
+      <circle cx={x} cy={y} r={r} />
+    </g>
+  )
+}
+
+type CalloutProps = {
+  x: number
+  y: number
+  title: string
+  sub?: string
+  color: string
+  p: number
+  c: Pal
+  font: string
+  side?: "left" | "right"
+  /** Below 0 the label stands above the point. */
+  dy?: number
+  size?: number
+}
+
+/** A label pinned to a point of the data. */
+function Callout({ x, y, title, sub, color, p, c, font, side = "right", dy = -70, size = 40 }: CalloutProps) {
+  if (p <= 0) return null
+  const k = out3(p)
+  const tip = y + dy * k
+  const beside =
+    side === "right" ? ({ x: x + 22, textAnchor: "start" } as const) : ({ x: x - 22, textAnchor: "end" } as const)
+  return (
+    <g opacity={clamp(2.5 * p)} fontFamily={font}>
+      <line x1={x} y1={y} x2={x} y2={tip} stroke={color} strokeWidth={2} strokeDasharray="4 6" />
+      <circle cx={x} cy={y} r={8 + 10 * (1 - k)} fill="none" stroke={color} strokeWidth={3} opacity={1 - 0.4 * k} />
+      <text {...beside} y={tip - 6} fontSize={size} fontWeight={800} fill={color}>
+        {title}
+      </text>
+      {sub && (
+        <text {...beside} y={tip + 26} fontSize={22} fill={c.muted}>
+          {sub}
+        </text>
+      )}
+    </g>
+  )
+}
+
+type BlockProps = { c: Pal; font: string; p?: number; x?: number; y?: number }
+type Heading = { kicker: string; title: string; note?: string }
+
+/** The three texts of a chart's title block. */
+function heading(props: SceneInput): Heading {
+  return { kicker: txt(props, "kicker"), title: txt(props, "title"), note: txt(props, "note") }
+}
+
+function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 70 }: Heading & BlockProps) {
+  const arrival = { opacity: sm(1.6 * p), transform: `translateY(${(1 - out3(p)) * 18}px)` }
+  return (
+    <div style={{ position: "absolute", left: x, top: y, fontFamily: font, lineHeight: 1.25, ...arrival }}>
+      <div style={{ fontSize: 22, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
+      <div style={{ marginTop: 8, fontSize: 50, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
+      {note && <div style={{ marginTop: 8, fontSize: 24, color: c.muted }}>{note}</div>}
+    </div>
+  )
+}
+
+/** Where the figures come from: one line just above the captions. */
+function Source({ text, c, font, p = 1, x = 120, y = 790 }: { text: string } & BlockProps) {
+  if (!text) return null
+  const place: CSSProperties = { position: "absolute", left: x, right: 120, top: y, overflow: "hidden" }
+  const type: CSSProperties = { fontFamily: font, fontSize: 18, letterSpacing: 0.5, whiteSpace: "nowrap" }
+  return <div style={{ ...place, ...type, color: alpha(c.muted, 0.9), opacity: p }}>{text}</div>
+}
+
+// The counter
+
+type OdometerProps = { value: number; size: number; color: string; font: string; weight?: number; grouping?: boolean }
+
+/** The last row lets a 9 roll on into 0. */
+const WHEEL = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 0]
+
+/** A counter whose digits roll like those of a mileage counter. At a whole number they all rest. */
+function Odometer({ value, size, color, font, weight = 800, grouping = true }: OdometerProps) {
+  const v = Math.max(0, value)
+  const line = 1.1 * size
+  const cell: CSSProperties = { display: "inline-block", height: line, verticalAlign: "top", textAlign: "center" }
+  const cells: ReactNode[] = []
+  for (let d = String(Math.floor(v)).length - 1; d >= 0; d--) {
+    const place = 10 ** d
+    const carry = d === 0 || Number.isInteger(v) ? 0 : sm((10 * (v % place)) / place - 9)
+    const turned = (Math.floor(v / place) % 10) + carry
+    cells.push(
+      <span key={d} style={{ ...cell, width: 0.6 * size, overflow: "hidden" }}>
+        <span style={{ display: "block", transform: `translateY(${-turned * line}px)` }}>
+          {WHEEL.map((digit, row) => (
+            <span key={row} style={{ display: "block", height: line }}>
+              {digit}
+            </span>
+          ))}
+        </span>
+      </span>,
+    )
+    if (grouping && d > 0 && d % 3 === 0) {
+      cells.push(
+        <span key={`${d},`} style={{ ...cell, width: 0.26 * size }}>
+          ,
+        </span>,
+      )
+    }
+  }
+  const type = { fontFamily: font, fontSize: size, fontWeight: weight, fontVariantNumeric: "tabular-nums", color }
+  return <span style={{ ...cell, ...type, lineHeight: `${line}px`, whiteSpace: "nowrap" }}>{cells}</span>
+}
+
+/** The word after a counter, `gap` pixels from it, on a line that is `line` pixels high. */
+function Unit({ text, c, size, gap, line }: { text: string; c: Pal; size: number; gap: number; line: number }) {
+  const place = { marginLeft: gap, verticalAlign: "top", lineHeight: `${line}px` }
+  return <span style={{ ...place, fontSize: size, color: c.muted }}>{text}</span>
+}
+// end of kit
+
+const AXIS: Axis = { x0: 0, x1: 2040, y0: 0, y1: 9, left: 200, right: 1760, top: 250, bottom: 720 }
+
+export default function Flat(props: SceneInput) {
+  const { t, dur, at, start } = cues(props)
+  const look = { c: pal(props), font: props.fonts.text }
+  const { c } = look
+
+  const marks = list(props, "marks")
+  const first = at(textOf(marks[0], "cue"), start(0, 0.4))
+  const second = at(textOf(marks[1], "cue"), start(1, first + 3))
+  const up = at(textOf(marks[2], "cue"), start(2, second + 2.6) + 0.5)
+
+  let year = glide(0, 1000, t, first, Math.max(0.6, second - first), sm)
+  year = glide(year, 1500, t, second, Math.max(0.6, up - 0.6 - second), sm)
+  year = glide(year, 2024, t, up - 0.2, 1.8, sm)
+
+  const axes = sm((t - 0.1) / 0.6)
+  const mark = (i: number, when: number) => ({
+    ...on(AXIS, worldAt, when),
+    ...look,
+    title: textOf(marks[i], "title"),
+    sub: textOf(marks[i], "sub"),
+    color: c.accent,
+  })
+  const [bandLeft, bandRight] = [X(AXIS, 1824), X(AXIS, 2024)]
+
+  return (
+    <Stage {...look} opacity={fadeEdges(t, dur, 0.2, 0.25)}>
+      <Header {...heading(props)} {...look} p={t / 0.7} />
+      <Svg>
+        <g opacity={sm((t - up - 1.2) / 0.5)}>
+          <rect
+            x={bandLeft}
+            y={AXIS.top - 10}
+            width={bandRight - bandLeft}
+            height={AXIS.bottom - AXIS.top + 10}
+            fill={alpha(c.accent, 0.1)}
+          />
+          <text x={bandLeft - 12} y={AXIS.top + 18} textAnchor="end" fontSize={22} fill={c.accent}>
+            {txt(props, "recent")}
+          </text>
+        </g>
+        <Axes
+          a={AXIS}
+          xticks={[0, 500, 1000, 1500, 2000]}
+          yticks={[0, 2, 4, 6, 8]}
+          xlabel={v => (v === 0 ? txt(props, "firstYear") : String(v))}
+          ylabel={inUnit(txt(props, "yUnit"))}
+          p={axes}
+          {...look}
+        />
+        <path
+          d={linePath(AXIS, worldAt, 0, year, 2)}
+          fill="none"
+          stroke={c.accent}
+          strokeWidth={5}
+          strokeLinejoin="round"
+          strokeLinecap="round"
+        />
+        {year > 1 && <Head {...on(AXIS, worldAt, year)} color={c.accent} r={8} />}
+        <Callout {...mark(0, 0)} p={(t - first) / 0.5} dy={-120} />
+        <Callout {...mark(1, 1500)} p={(t - second) / 0.5} side="left" dy={-150} />
+        <Callout {...mark(2, 2024)} p={(t - up - 1.6) / 0.5} side="left" dy={60} />
+      </Svg>
+      <div
+        style={{ position: "absolute", right: 150, top: 96, textAlign: "right", whiteSpace: "nowrap", opacity: axes }}
+      >
+        <Odometer value={Math.max(1, year)} size={64} color={c.ink} font={look.font} grouping={false} />
+        <Unit text={txt(props, "yearUnit")} c={c} size={28} gap={8} line={72} />
+      </div>
+      <Source text={txt(props, "source")} {...look} p={axes} />
+    </Stage>
+  )
+}

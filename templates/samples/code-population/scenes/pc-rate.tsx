@@ -1,0 +1,440 @@
+// The world's annual growth rate: up to its peak in 1963, down to 2023, and in the projection on through zero.
+
+export const meta = {
+  params: {
+    kicker: { label: "小标签", type: "text", default: "转折点", maxLength: 24, help: "标题上方的小字" },
+    title: {
+      label: "图表标题",
+      type: "text",
+      default: "增长最快的时候，在六十年前",
+      maxLength: 40,
+      help: "写在画面左上角",
+    },
+    note: {
+      label: "图表说明",
+      type: "text",
+      default: "世界人口年增长率；1950–2023 年为估计，此后为联合国中位预测",
+      maxLength: 100,
+      help: "标题下方的小字",
+    },
+    peakCue: { label: "峰值卡点词", type: "text", default: "一九六三年", maxLength: 24, help: "说到它时线到达峰值" },
+    peak: { label: "峰值大字", type: "text", default: "2.3%", maxLength: 16, help: "标在 1963 年" },
+    peakNote: {
+      label: "峰值小字",
+      type: "text",
+      default: "1963 年的峰值：2.28%",
+      maxLength: 32,
+      help: "写在峰值大字下方",
+    },
+    nowCue: {
+      label: "如今卡点词",
+      type: "text",
+      default: "不到百分之一",
+      maxLength: 24,
+      help: "说到它时线到达 2023 年",
+    },
+    now: { label: "如今大字", type: "text", default: "0.87%", maxLength: 16, help: "标在 2023 年" },
+    nowNote: { label: "如今小字", type: "text", default: "2023 年", maxLength: 32, help: "写在如今大字下方" },
+    proj: { label: "预测线名", type: "text", default: "联合国中位预测", maxLength: 24, help: "写在虚线旁" },
+    zero: {
+      label: "过零标注",
+      type: "text",
+      default: "2080 年代降到零以下",
+      maxLength: 32,
+      help: "标在虚线穿过零的地方",
+    },
+    source: {
+      label: "来源",
+      type: "text",
+      default: "来源：联合国《世界人口展望 2024》，Our World in Data 整理。",
+      maxLength: 160,
+      help: "图表下方的一行小字",
+    },
+  },
+}
+
+// kit
+import { clamp, easeInOut, type SceneInput, useScene } from "@quenlomir/scene"
+import type { CSSProperties, ReactNode } from "react"
+
+// The stage and its colours
+
+const W = 1920
+const H = 1080
+
+const BLUE = "#86a9d6"
+
+type Pal = { bg: string; ink: string; muted: string; accent: string }
+
+/** All but the four colours of the data series follow the work's palette. */
+function pal({ theme }: SceneInput): Pal {
+  return { bg: theme.background, ink: theme.text, muted: theme.muted, accent: theme.accent }
+}
+
+function alpha(color: string, a: number): string {
+  const digits = /^#([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(color.trim())?.[1]
+  if (!digits) return color
+  const rgb = Number.parseInt(digits.length === 3 ? digits.replace(/./g, "$&$&") : digits, 16)
+  return `rgba(${rgb >> 16},${(rgb >> 8) & 255},${rgb & 255},${a})`
+}
+
+// Time
+
+const sm = (v: number) => clamp(v) ** 2 * (3 - 2 * clamp(v))
+const out3 = (v: number) => 1 - (1 - clamp(v)) ** 3
+const mix = (a: number, b: number, p: number) => a + (b - a) * p
+
+/** One stage of a moving value: from where it stands to `target`, starting at second `from`, in `seconds`. */
+function glide(value: number, target: number, t: number, from: number, seconds: number, shape = easeInOut) {
+  return mix(value, target, shape((t - from) / seconds))
+}
+
+function fadeEdges(t: number, dur: number, inS = 0.25, outS = 0.3): number {
+  return Math.min(sm(t / inS), sm((dur - t) / outS))
+}
+
+/** The scene's clock. A beat lands on its word, and on the fallback when the narration does not say that word. */
+function cues(props: SceneInput) {
+  const s = useScene(props)
+  const dur = props.durationInFrames / props.fps
+  return {
+    s,
+    t: props.frame / props.fps,
+    dur,
+    count: props.sentences.length,
+    start: (i: number, fallback = 0) => s.sentence(i)?.start ?? fallback,
+    end: (i: number, fallback = dur) => s.sentence(i)?.end ?? fallback,
+    at: (phrase: string, fallback: number, occurrence = 0) => (phrase ? s.cue(phrase, occurrence) : null) ?? fallback,
+  }
+}
+
+// Params
+
+function txt({ params }: SceneInput, key: string): string {
+  const value = params[key]
+  return typeof value === "string" ? value : String(defaultOf(key) ?? "")
+}
+
+const fieldOf = (record: unknown, key: string) => (record as Record<string, unknown> | null | undefined)?.[key]
+const defaultOf = (key: string) => fieldOf(fieldOf(meta.params, key), "default")
+
+// Curves
+
+type Point = readonly [x: number, y: number]
+type Curve = (x: number) => number
+
+/** A smooth line through every point that never overshoots between them (Fritsch–Carlson); flat outside. */
+function curve(points: readonly Point[]): Curve {
+  const m = tangents(points)
+  const [first, last] = [points[0], points[points.length - 1]]
+  return x => {
+    if (x <= first[0]) return first[1]
+    if (x >= last[0]) return last[1]
+    let i = 0
+    while (x > points[i + 1][0]) i++
+    const [[x0, y0], [x1, y1]] = [points[i], points[i + 1]]
+    const h = x1 - x0
+    const u = (x - x0) / h
+    const [u2, u3] = [u * u, u * u * u]
+    return (2 * u3 - 3 * u2 + 1) * y0 + (u3 - 2 * u2 + u) * h * m[i] + (3 * u2 - 2 * u3) * y1 + (u3 - u2) * h * m[i + 1]
+  }
+}
+
+function tangents(points: readonly Point[]): number[] {
+  const secants = points.slice(1).map(([x, y], i) => (y - points[i][1]) / (x - points[i][0]))
+  const m = points.map((_, i) => {
+    const [before, after] = [secants[i - 1] ?? secants[i], secants[i] ?? secants[i - 1]]
+    return before * after <= 0 ? 0 : (before + after) / 2
+  })
+  for (const [i, secant] of secants.entries()) {
+    // Beside a flat stretch both tangents are 0 already.
+    const steepness = secant === 0 ? 0 : Math.hypot(m[i] / secant, m[i + 1] / secant)
+    if (steepness <= 3) continue
+    m[i] *= 3 / steepness
+    m[i + 1] *= 3 / steepness
+  }
+  return m
+}
+
+// Layers
+
+const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
+
+type StageProps = { c: Pal; font: string; opacity: number; vignette?: number; children: ReactNode }
+
+/** The root of every scene, with the finish over all that it holds. */
+function Stage({ c, font, opacity, vignette, children }: StageProps) {
+  const type = { fontFamily: font, fontVariantNumeric: "tabular-nums" }
+  return (
+    <div style={{ ...FILL, ...type, overflow: "hidden", background: c.bg, opacity }}>
+      {children}
+      <Finish c={c} vignette={vignette} />
+    </div>
+  )
+}
+
+function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties }) {
+  return (
+    <svg viewBox={`0 0 ${W} ${H}`} style={{ ...FILL, overflow: "visible", ...style }}>
+      {children}
+    </svg>
+  )
+}
+
+function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
+  const glow = `radial-gradient(ellipse at 50% 38%, ${alpha(c.ink, 0.045)} 0%, transparent 55%)`
+  const corners = `radial-gradient(ellipse at 50% 50%, transparent 52%, rgba(0,0,0,${vignette}) 100%)`
+  return (
+    <>
+      <div style={{ ...FILL, background: glow }} />
+      <div style={{ ...FILL, background: corners }} />
+    </>
+  )
+}
+
+// Charts
+
+/** The ranges of the data that are shown, and the box on the stage that shows them. */
+type Axis = Record<"x0" | "x1" | "y0" | "y1" | "left" | "right" | "top" | "bottom", number>
+
+const X = (a: Axis, v: number) => mix(a.left, a.right, (v - a.x0) / (a.x1 - a.x0))
+const Y = (a: Axis, v: number) => mix(a.bottom, a.top, (v - a.y0) / (a.y1 - a.y0))
+
+/** The place on the stage of a curve's value at x. */
+const on = (a: Axis, f: Curve, x: number) => ({ x: X(a, x), y: Y(a, f(x)) })
+
+function pointText(a: Axis, f: Curve, x: number): string {
+  return `${X(a, x).toFixed(1)},${Y(a, f(x)).toFixed(1)}`
+}
+
+function linePath(a: Axis, f: Curve, from: number, to: number, step = 0.5): string {
+  if (to <= from) return ""
+  const xs: number[] = []
+  for (let x = from; x < to; x += step) xs.push(x)
+  return `M${[...xs, to].map(x => pointText(a, f, x)).join("L")}`
+}
+
+type AxesProps = {
+  a: Axis
+  xticks: readonly number[]
+  yticks: readonly number[]
+  xlabel?: (v: number) => string
+  ylabel?: (v: number) => string
+  p?: number
+  c: Pal
+  font: string
+  /** Draws the grid line of 0 more strongly. */
+  zero?: boolean
+}
+
+function Axes({ a, xticks, yticks, xlabel = String, ylabel = String, p = 1, c, font, zero = false }: AxesProps) {
+  const gridEnd = mix(a.left, a.right, sm(1.4 * p))
+  const rule = (strength: number, strokeWidth: number) => ({ stroke: alpha(c.ink, strength), strokeWidth })
+  return (
+    <g opacity={p} fontFamily={font}>
+      {yticks.map(v => (
+        <g key={v}>
+          <line x1={a.left} x2={gridEnd} y1={Y(a, v)} y2={Y(a, v)} {...(zero && !v ? rule(0.45, 2) : rule(0.1, 1))} />
+          <text x={a.left - 18} y={Y(a, v) + 8} textAnchor="end" fontSize={22} fill={c.muted}>
+            {ylabel(v)}
+          </text>
+        </g>
+      ))}
+      <line x1={a.left} x2={a.right} y1={a.bottom} y2={a.bottom} {...rule(0.35, 2)} />
+      {xticks.map(v => (
+        <g key={v}>
+          <line x1={X(a, v)} x2={X(a, v)} y1={a.bottom} y2={a.bottom + 10} {...rule(0.35, 2)} />
+          <text x={X(a, v)} y={a.bottom + 40} textAnchor="middle" fontSize={22} fill={c.muted}>
+            {xlabel(v)}
+          </text>
+        </g>
+      ))}
+    </g>
+  )
+}
+
+type HeadProps = { x: number; y: number; color: string; r?: number; glow?: number }
+
+/** The glowing head of a line that is being drawn. */
+function Head({ x, y, color, r = 9, glow = 1 }: HeadProps) {
+  return (
+    <g fill={color}>
+      <circle cx={x} cy={y} r={3.2 * r} opacity={0.16 * glow} />
+      <circle cx={x} cy={y} r={1.8 * r} opacity={0.22 * glow} />
+      <circle cx={x} cy={y} r={r} />
+    </g>
+  )
+}
+
+type CalloutProps = {
+  x: number
+  y: number
+  title: string
+  sub?: string
+  color: string
+  p: number
+  c: Pal
+  font: string
+  side?: "left" | "right"
+  /** Below 0 the label stands above the point. */
+  dy?: number
+  size?: number
+}
+
+/** A label pinned to a point of the data. */
+function Callout({ x, y, title, sub, color, p, c, font, side = "right", dy = -70, size = 40 }: CalloutProps) {
+  if (p <= 0) return null
+  const k = out3(p)
+  const tip = y + dy * k
+  const beside =
+    side === "right" ? ({ x: x + 22, textAnchor: "start" } as const) : ({ x: x - 22, textAnchor: "end" } as const)
+  return (
+    <g opacity={clamp(2.5 * p)} fontFamily={font}>
+      <line x1={x} y1={y} x2={x} y2={tip} stroke={color} strokeWidth={2} strokeDasharray="4 6" />
+      <circle cx={x} cy={y} r={8 + 10 * (1 - k)} fill="none" stroke={color} strokeWidth={3} opacity={1 - 0.4 * k} />
+      <text {...beside} y={tip - 6} fontSize={size} fontWeight={800} fill={color}>
+        {title}
+      </text>
+      {sub && (
+        <text {...beside} y={tip + 26} fontSize={22} fill={c.muted}>
+          {sub}
+        </text>
+      )}
+    </g>
+  )
+}
+
+type BlockProps = { c: Pal; font: string; p?: number; x?: number; y?: number }
+type Heading = { kicker: string; title: string; note?: string }
+
+/** The three texts of a chart's title block. */
+function heading(props: SceneInput): Heading {
+  return { kicker: txt(props, "kicker"), title: txt(props, "title"), note: txt(props, "note") }
+}
+
+function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 70 }: Heading & BlockProps) {
+  const arrival = { opacity: sm(1.6 * p), transform: `translateY(${(1 - out3(p)) * 18}px)` }
+  return (
+    <div style={{ position: "absolute", left: x, top: y, fontFamily: font, lineHeight: 1.25, ...arrival }}>
+      <div style={{ fontSize: 22, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
+      <div style={{ marginTop: 8, fontSize: 50, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
+      {note && <div style={{ marginTop: 8, fontSize: 24, color: c.muted }}>{note}</div>}
+    </div>
+  )
+}
+
+/** Where the figures come from: one line just above the captions. */
+function Source({ text, c, font, p = 1, x = 120, y = 790 }: { text: string } & BlockProps) {
+  if (!text) return null
+  const place: CSSProperties = { position: "absolute", left: x, right: 120, top: y, overflow: "hidden" }
+  const type: CSSProperties = { fontFamily: font, fontSize: 18, letterSpacing: 0.5, whiteSpace: "nowrap" }
+  return <div style={{ ...place, ...type, color: alpha(c.muted, 0.9), opacity: p }}>{text}</div>
+}
+// end of kit
+
+const AXIS: Axis = { x0: 1950, x1: 2100, y0: -0.45, y1: 2.6, left: 200, right: 1720, top: 260, bottom: 700 }
+
+/** Per cent a year from 1950 to 2023: World Population Prospects 2024, as compiled by Our World in Data. */
+// biome-ignore format: a decade to a line
+const RATE_EST = [
+  1.738, 1.747, 1.935, 1.9, 1.993, 2.011, 1.978, 2.073, 1.997, 1.729,
+  1.584, 1.665, 2.112, 2.283, 2.159, 2.088, 2.039, 1.997, 2.093, 2.056,
+  2.056, 1.972, 1.971, 1.938, 1.883, 1.803, 1.776, 1.745, 1.744, 1.786,
+  1.801, 1.816, 1.855, 1.783, 1.797, 1.799, 1.829, 1.836, 1.785, 1.778,
+  1.758, 1.628, 1.568, 1.517, 1.466, 1.449, 1.419, 1.393, 1.365, 1.345,
+  1.353, 1.326, 1.304, 1.287, 1.283, 1.272, 1.277, 1.28, 1.282, 1.282,
+  1.269, 1.256, 1.267, 1.233, 1.216, 1.178, 1.166, 1.125, 1.068, 1.027,
+  0.902, 0.801, 0.875, 0.871,
+]
+const RATE = RATE_EST.map((rate, i): Point => [1950 + i, rate])
+
+/** The medium projection of the same source. */
+// biome-ignore format: a table
+const RATE_PROJ: Point[] = [
+  [2023, 0.871], [2024, 0.858], [2025, 0.841], [2026, 0.83], [2028, 0.795], [2030, 0.764], [2035, 0.686],
+  [2040, 0.607], [2045, 0.519], [2050, 0.421], [2055, 0.327], [2060, 0.253], [2065, 0.197], [2070, 0.147],
+  [2075, 0.092], [2080, 0.035], [2085, -0.013], [2090, -0.052], [2095, -0.09], [2100, -0.127],
+]
+const projAt = curve(RATE_PROJ)
+
+/** The estimates are drawn as they stand, year by year, without smoothing. */
+function rateAt(x: number): number {
+  const i = clamp(Math.floor(x - 1950), 0, RATE.length - 2)
+  const [year, rate] = RATE[i]
+  return mix(rate, RATE[i + 1][1], clamp(x - year))
+}
+
+export default function Rate(props: SceneInput) {
+  const { t, dur, count, at, start, end } = cues(props)
+  const look = { c: pal(props), font: props.fonts.text }
+  const { c } = look
+
+  const peakAt = at(txt(props, "peakCue"), start(1, 2) + 1.4)
+  const nowAt = at(txt(props, "nowCue"), end(2, peakAt + 4) - 1.2)
+  const lastEnd = end(count - 1, dur - 0.8)
+
+  let year = glide(1950, 1963, t, 0.3, Math.max(0.8, peakAt - 0.3))
+  year = glide(year, 2023, t, peakAt + 0.9, Math.max(1, nowAt - peakAt - 0.9))
+  const projected = glide(2023, 2100, t, lastEnd - 0.5, 1.8)
+
+  const axes = sm((t - 0.1) / 0.6)
+  const line = linePath(AXIS, rateAt, 1950, year, 1)
+  const zeroY = Y(AXIS, 0)
+  const belowZero = (projected - 2088) / 6
+  // That label comes to stand in the row of the years, where 2075 makes room for it.
+  const yearLabel = (tick: number) => (tick === 2075 && belowZero > 0 ? "" : String(tick))
+  const label = (key: string) => ({ title: txt(props, key), sub: txt(props, `${key}Note`), color: c.accent, ...look })
+
+  return (
+    <Stage {...look} opacity={fadeEdges(t, dur, 0.2, 0.3)}>
+      <Header {...heading(props)} {...look} p={(t - 0.1) / 0.7} />
+      <Svg>
+        <Axes
+          a={AXIS}
+          xticks={[1950, 1975, 2000, 2025, 2050, 2075, 2100]}
+          yticks={[0, 0.5, 1, 1.5, 2, 2.5]}
+          xlabel={yearLabel}
+          ylabel={v => `${v}%`}
+          p={axes}
+          zero
+          {...look}
+        />
+        {line && <path d={`${line}L${X(AXIS, year)},${zeroY}L${AXIS.left},${zeroY}Z`} fill={alpha(c.accent, 0.12)} />}
+        <path d={line} fill="none" stroke={c.accent} strokeWidth={4.5} strokeLinejoin="round" />
+        {year > 1950.5 && t < lastEnd && <Head {...on(AXIS, rateAt, year)} color={c.accent} r={7} />}
+        <path
+          d={linePath(AXIS, projAt, 2023, projected, 1)}
+          fill="none"
+          stroke={BLUE}
+          strokeWidth={4}
+          strokeDasharray="10 10"
+        />
+        {projected > 2024 && (
+          <text
+            x={X(AXIS, 2045)}
+            y={Y(AXIS, projAt(2045)) - 24}
+            fontSize={24}
+            fill={BLUE}
+            opacity={sm((projected - 2030) / 10)}
+          >
+            {txt(props, "proj")}
+          </text>
+        )}
+        <Callout
+          x={X(AXIS, 2084)}
+          y={zeroY}
+          title={txt(props, "zero")}
+          color={BLUE}
+          p={belowZero}
+          side="left"
+          dy={110}
+          size={26}
+          {...look}
+        />
+        <Callout {...on(AXIS, rateAt, 1963)} {...label("peak")} p={(t - peakAt) / 0.5} dy={-30} size={48} />
+        <Callout {...on(AXIS, rateAt, 2023)} {...label("now")} p={(t - nowAt) / 0.5} dy={-150} size={44} />
+      </Svg>
+      <Source text={txt(props, "source")} {...look} p={axes} />
+    </Stage>
+  )
+}
