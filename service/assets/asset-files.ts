@@ -1,8 +1,10 @@
 // How files come into the store: nothing unfinished ever stands under a final name.
 import { randomBytes } from "node:crypto"
-import { link, lstat, mkdir, open, rename, rm } from "node:fs/promises"
+import { copyFile, link, lstat, mkdir, open, rename, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
 import { basename, dirname, extname, join, resolve } from "node:path"
 import { publicDir } from "../base/disk/paths.ts"
+import { inTemporaryFolder } from "../base/disk/pending.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
 import { codeOf } from "../base/messages/failure.ts"
 import { badInput } from "./asset-rules.ts"
@@ -24,6 +26,16 @@ export async function realFolder(folder: string): Promise<string> {
 export function localPath(file: unknown, refusal: string): string {
   if (typeof file !== "string" || /^[a-z][a-z0-9+.-]*:\/\//i.test(file)) throw badInput(refusal)
   return resolve(file)
+}
+
+/** To the media tools "my%20dog.jpg" is a numbered row of pictures: they are given such a picture under another name. */
+export function underPlainName<T>(file: string, read: (file: string) => Promise<T>): Promise<T> {
+  if (!/%\d*d.*\.(?:png|jpe?g|webp)$/is.test(file)) return read(file)
+  return inTemporaryFolder(join(tmpdir(), "sorvane-picture-"), async folder => {
+    const copy = join(folder, `picture${extname(file)}`)
+    await copyFile(file, copy)
+    return read(copy)
+  })
 }
 
 /** Of a regular file that is neither empty nor too large. */

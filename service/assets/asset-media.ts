@@ -14,7 +14,7 @@ import {
   VIDEO_FPS,
   validateMetadata,
 } from "./asset-rules.ts"
-import { isMovingPicture, isSound } from "./media-kinds.ts"
+import { isMovingPicture, isProtected, isSound } from "./media-kinds.ts"
 
 const VIDEO_TIMEOUT_MS = 900_000
 const EVEN_SIZE = "scale=trunc(iw/2)*2:trunc(ih/2)*2"
@@ -65,19 +65,12 @@ export async function importVideoAsset(
 function checkedPicture({ streams, format }: MediaInfo): MediaStream {
   const picture = streams.find(isMovingPicture)
   if (!picture) throw badInput("视频没有可用的视频流")
-  if (streams.some(isProtected) || /drm|encrypted/i.test(JSON.stringify(format.tags ?? {}))) {
-    throw badInput("不支持受 DRM 或加密保护的视频")
-  }
+  if (isProtected({ streams, format })) throw badInput("不支持受 DRM 或加密保护的视频")
   const seconds = Number(format.duration) || Number(picture.duration)
   if (!Number.isFinite(seconds) || seconds <= 0) throw badInput("视频时长无效")
   if (seconds > ASSET_LIMITS.videoSeconds) throw badInput("单段视频最长 60 秒；请先明确入出点或拆分素材")
   if (!isPixelCount(picture.width) || !isPixelCount(picture.height)) throw badInput("视频尺寸无效")
   return picture
-}
-
-function isProtected(stream: MediaStream): boolean {
-  const isMarked = stream.is_encrypted || stream.encrypted || /^(?:enc[av]|drm[is])$/.test(`${stream.codec_tag_string}`)
-  return Boolean(isMarked) || /encrypt|drm/i.test(JSON.stringify(stream.side_data_list ?? []))
 }
 
 export async function importAudioAsset(file: string, given: unknown = {}): Promise<AssetRecord> {

@@ -27,6 +27,11 @@ test("a picture is what its bytes say, and is stored unchanged", async () => {
   }
 })
 
+test("a picture is taken under the name of a download, and with what a phone has appended to it", async () => {
+  const bytes = Buffer.concat([readFileSync(await picture("phone.png")), Buffer.from("an editor's trailer")])
+  assert.deepEqual(stored(await importAsset(write("my%20dog.png", bytes))), bytes)
+})
+
 test("an SVG is stored as it was rebuilt, under a new id each time", async () => {
   const source = '<svg width="4" height="2" onload="a()"><script>a()</script></svg>'
   const [one, two] = await Promise.all([1, 2].map(() => importAsset(write("a.svg", source))))

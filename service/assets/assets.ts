@@ -4,7 +4,15 @@ import { join } from "node:path"
 import { hexColorSchema } from "../../contracts/keys.ts"
 import { run, writeJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
-import { checkedSize, localPath, newAssetId, realFolder, storeFolder, writeWhole } from "./asset-files.ts"
+import {
+  checkedSize,
+  localPath,
+  newAssetId,
+  realFolder,
+  storeFolder,
+  underPlainName,
+  writeWhole,
+} from "./asset-files.ts"
 import { recordFile } from "./asset-record.ts"
 import {
   ASSET_LIMITS,
@@ -36,7 +44,9 @@ export async function importAsset(file: string, given: unknown = {}): Promise<As
   const format = pictureFormat(bytes)
   if (!format) throw badInput("仅支持真实 PNG、JPEG、WebP 图片或 SVG，不按文件扩展名判断")
   if (format === "svg") return storeSvg(bytes, metadata)
-  const size = format === "webp" ? await checkWebp(bytes) : await checkPngOrJpeg(path, format)
+  const size = await (format === "webp"
+    ? checkWebp(bytes)
+    : underPlainName(path, plain => checkPngOrJpeg(plain, format)))
   return writeRecord(await storePicture(bytes, format, size), metadata)
 }
 

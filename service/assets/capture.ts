@@ -4,7 +4,7 @@ import { dirname, join, resolve } from "node:path"
 import { run } from "../base/common.ts"
 import { dataDir } from "../base/disk/paths.ts"
 import { codeOf } from "../base/messages/failure.ts"
-import { exists, storeFolder } from "./asset-files.ts"
+import { exists, storeFolder, underPlainName } from "./asset-files.ts"
 import { type CapturedAsset, registerLocalAsset } from "./captured-asset.ts"
 import { captureAndroid } from "./capturing/capture-android.ts"
 import { captureError, errorOutput } from "./capturing/capture-error.ts"
@@ -46,7 +46,7 @@ export async function capture(asked: Partial<CaptureOptions>, machine: Machine =
     const input = await obtain(options, raw, execute)
     await checkInput(input, options)
     const file = join(folder, `${name}.${image ? "png" : "mp4"}`)
-    await execute("ffmpeg", normalisingArgs(input, file, options))
+    await underPlainName(input, plain => execute("ffmpeg", normalisingArgs(plain, file, options)))
     const kind = image ? "image" : "video"
     const result = await registerLocalAsset(file, { name, kind, audio, fit, metadata: originOf(options) })
     await writeFile(join(folder, `${name}.json`), `${JSON.stringify(result, null, 2)}\n`, { flag: "wx" })

@@ -1,7 +1,7 @@
 // What a file is, by what it begins with. Its ending says nothing.
 import { open } from "node:fs/promises"
 import { probe } from "../base/common.ts"
-import type { MediaStream } from "../base/processes/run-program.ts"
+import type { MediaInfo, MediaStream } from "../base/processes/run-program.ts"
 import { localPath } from "./asset-files.ts"
 import { type AssetKind, badInput, refuseDamaged } from "./asset-rules.ts"
 
@@ -25,6 +25,14 @@ export function pictureFormat(bytes: Buffer): PictureFormat | null {
 export const isMovingPicture = ({ codec_type, disposition }: MediaStream): boolean =>
   codec_type === "video" && !(disposition as { attached_pic?: number } | undefined)?.attached_pic
 export const isSound = ({ codec_type }: MediaStream): boolean => codec_type === "audio"
+
+export const isProtected = ({ streams, format }: MediaInfo): boolean =>
+  streams.some(isEncrypted) || /drm|encrypt(?:ed|ion)/i.test(JSON.stringify(format.tags ?? {}))
+
+function isEncrypted(stream: MediaStream): boolean {
+  const isMarked = stream.is_encrypted || stream.encrypted || /^(?:enc[av]|drm[is])$/.test(`${stream.codec_tag_string}`)
+  return Boolean(isMarked) || /encrypt|drm/i.test(JSON.stringify(stream.side_data_list ?? []))
+}
 
 export async function sniffMedia(file: string): Promise<AssetKind> {
   const path = localPath(file, "请选择本地素材文件")

@@ -5,7 +5,8 @@ import { resolveImageTools } from "../render/renderer/render-paths.ts"
 import { badInput, refuseDamaged, type Size, validateDimensions } from "./asset-rules.ts"
 import { webpDimensions } from "./webp.ts"
 
-const STRICTLY = ["-v", "error", "-xerror", "-err_detect", "explode+crccheck+bitstream+buffer"]
+/** Several threads would read on past the picture, and fail at what phones and editors append to it. */
+const STRICTLY = ["-v", "error", "-threads", "1", "-xerror", "-err_detect", "explode+crccheck+bitstream+buffer"]
 const FIRST_FRAME = ["-frames:v", "1", "-f", "null", "-"]
 
 export async function checkPngOrJpeg(file: string, format: "png" | "jpeg"): Promise<Size> {

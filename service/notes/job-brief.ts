@@ -96,7 +96,7 @@ export async function pendingScenes(
   timeline: TimelineIndex,
   storyboard: Fields | null,
 ): Promise<StaleScenes> {
-  const boardScenes: Fields[] = Array.isArray(storyboard?.scenes) ? storyboard.scenes : []
+  const boardScenes: Fields[] = Array.isArray(storyboard?.scenes) ? storyboard.scenes.filter(Boolean) : []
   const stale: StaleScenes = new Map()
   for (const [position, scene] of timeline.scenes.entries()) {
     const reasons: StaleReason[] = []

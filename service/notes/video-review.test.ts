@@ -44,7 +44,7 @@ test("the file lies beside the source and describes the work as seen from there"
       true,
     ],
     [
-      html({ path: page.root, hyperframes: {} }),
+      html({ path: page.root, hyperframes: {}, width: 412.5 }),
       "site/video-review.json",
       "index.html",
       { kind: "hyperframes", ...inPlace },

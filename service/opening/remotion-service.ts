@@ -128,7 +128,9 @@ function chosenComposition(
   const takesFirst = compositions.length === 1 || defaultComposition === "first"
   const chosen = composition ? compositions.find(({ id }) => id === composition) : takesFirst && compositions[0]
   if (chosen && diagnostics.every(({ compositionId }) => compositionId && compositionId !== chosen.id)) return chosen
-  const isOpen = !chosen && !composition && compositions.length > 1
+  // A name that the project does not have is no fault of the project.
+  const hasFailed = Boolean(composition) && diagnostics.some(({ compositionId }) => compositionId === composition)
+  const isOpen = !chosen && !hasFailed && compositions.length > 1
   const message = isOpen
     ? "工程有多个 Composition，请选择一个再打开"
     : "无法打开选中的 Composition，请按体检提示修复原工程"

@@ -6,6 +6,7 @@ import type { JobRecord } from "../../contracts/job.ts"
 import type { ExternalSource } from "../../contracts/job-sources.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
 import { isInside } from "../base/disk/is-inside.ts"
+import { isPathBelow } from "../base/disk/mcp-paths.ts"
 import { jobsDir } from "../base/disk/paths.ts"
 import { codeOf } from "../base/messages/failure.ts"
 import { refreshHtmlPreview } from "../outside/html/html-refresh.ts"
@@ -168,5 +169,7 @@ function targetsOf(job: JobRecord): string[] {
   if (!source || job.hidden || source.mode === "copied" || !isAbsolute(source.dir ?? "")) return []
   const { kind, dir, readRoot = dir, watchFiles } = source
   if (kind !== "html") return [readRoot]
-  return watchFiles ? watchFiles.map(file => resolve(dir, file)).filter(file => isInside(dir, file)) : [dir]
+  if (!watchFiles) return [dir]
+  // A link to "/" names the folder itself, which may be all of the user's downloads.
+  return watchFiles.map(file => resolve(dir, file)).filter(file => isPathBelow(dir, file))
 }

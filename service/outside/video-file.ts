@@ -79,6 +79,8 @@ async function returnToLastNote({ id, settings }: JobRecord, { durationSeconds }
     import("../notes/focus.ts"),
   ])
   const note = (await readReview(id)).notes.at(-1)
-  const atSeconds = Math.max(0, Math.min(note?.offset ?? 0, durationSeconds - 1 / settings.fps))
+  // Another tool's note knows its second, but no scene and no offset in one.
+  const noted = note?.sceneId === null ? note.t : note?.offset
+  const atSeconds = Math.max(0, Math.min(noted ?? 0, durationSeconds - 1 / settings.fps))
   await writeJobFocus(id, { atSeconds, sceneId: "video" }, { openPreview: true, noteIds: note ? [note.id] : [] })
 }

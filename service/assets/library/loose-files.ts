@@ -5,6 +5,7 @@ import { probe, readJson } from "../../base/common.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
+import { underPlainName } from "../asset-files.ts"
 import { isAssetId } from "../asset-record.ts"
 import { badInput } from "../asset-rules.ts"
 import { isSound, sniffMedia } from "../media-kinds.ts"
@@ -78,7 +79,7 @@ async function factsOf(file: string): Promise<Pick<Asset, "type" | "format"> & P
     const { width, height } = sanitizeSvg(await readFile(file, "utf8"))
     return { type: "image", format: "svg", width, height }
   }
-  const { streams, format } = await probe(file)
+  const { streams, format } = await underPlainName(file, probe)
   const stream = streams.find(({ codec_type }) => codec_type === (type === "audio" ? "audio" : "video"))
   const size = { width: stream?.width || 1, height: stream?.height || 1 }
   const ending = extname(file).slice(1).toLowerCase()

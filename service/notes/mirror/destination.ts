@@ -95,8 +95,9 @@ function describe({ durationSeconds, durationInFrames, fps, width, height }: Pic
   return {
     duration: durationSeconds ?? (durationInFrames && fps ? durationInFrames / fps : undefined),
     fps,
-    width,
-    height,
+    // A page may be sized in parts of a pixel; the format takes whole ones only.
+    width: width && Math.ceil(width),
+    height: height && Math.ceil(height),
   }
 }
 

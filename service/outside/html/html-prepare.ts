@@ -1,7 +1,7 @@
 // Makes the copy of a project that is served: every page loads the clock first and holds no inline script.
 import { mkdir, readdir, realpath, rm, writeFile } from "node:fs/promises"
 import { join, posix } from "node:path"
-import { defaultTreeAdapter, html, serialize } from "parse5"
+import { defaultTreeAdapter, html } from "parse5"
 import type { HtmlInspectionReport, HtmlLibraryMapping } from "../../../contracts/html-report.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
@@ -18,6 +18,7 @@ import {
   isScript,
   isStyleSheet,
   type Page,
+  pageText,
   parsePage,
   readText,
   setText,
@@ -73,7 +74,7 @@ export async function prepareHtmlProject({ source, output, clockSrc }: Preparati
     }
     // The copy of a read-only file is read-only.
     await rm(join(root, file))
-    await writeFile(join(root, file), page ? serialize(page) : text)
+    await writeFile(join(root, file), page ? pageText(page) : text)
   }
   return { entry, root, output: root, report, clockPath: CLOCK_PATH, scripts, files: [...files] }
 }
@@ -104,7 +105,7 @@ function rewritten(text: string, file: string, entry: string) {
 export function isolateHtml(markup: string, { clockSrc = `./${CLOCK_PATH}`, scriptPrefix = INLINE_PREFIX } = {}) {
   const page = parsePage(markup)
   const scripts = isolate(page, clockSrc, scriptPrefix)
-  return { html: serialize(page), scripts }
+  return { html: pageText(page), scripts }
 }
 
 /** Answers the texts that were taken out of the page, by the names under which it asks for them. */

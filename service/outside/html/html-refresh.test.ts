@@ -84,8 +84,10 @@ test("a save makes a revision once it has stood still, with the focus at the lat
   const { atSeconds, noteIds, sourceRefresh } = await readJson(fileOf("focus.json"))
   assert.deepEqual([atSeconds, noteIds, sourceRefresh], [10 - 1 / 60, ["n2"], true])
 
+  await writeJson(fileOf("review.json"), { notes: [{ id: "n3", t: 2.5, sceneId: null, offset: 0 }] })
   appendFileSync(join(folder, "a.css"), "a {}")
   await refreshHtmlPreview(id, options)
+  assert.equal((await readJson(fileOf("focus.json"))).atSeconds, 2.5, "at another tool's note")
   const kept = readdirSync(join(options.directory, id)).flatMap(name => /^\w+-\d+/.exec(name) ?? [])
   assert.deepEqual(kept.sort(), ["files-2", "files-3", "source-2", "source-3"])
 })

@@ -90,8 +90,10 @@ function timeToSettle(folder: string, signature: string, options: HtmlPreviewOpt
 async function focusLatestNote(work: string, { durationSeconds, fps }: HtmlPreview): Promise<void> {
   const review = await readJson(join(work, "review.json")).catch(() => null)
   const note = Array.isArray(review?.notes) ? review.notes.at(-1) : undefined
+  // Another tool's note knows its second, but no scene and no offset in one.
+  const noted = note?.sceneId === null ? note.t : (note?.offset ?? note?.t)
   const focus = {
-    atSeconds: Math.max(0, Math.min(Number(note?.offset ?? note?.t) || 0, durationSeconds - 1 / fps)),
+    atSeconds: Math.max(0, Math.min(Number(noted) || 0, durationSeconds - 1 / fps)),
     sceneId: "html",
     openPreview: false,
     sourceRefresh: true,

@@ -1,5 +1,5 @@
 // Reads an outside project without running any of it: its entries, what they reach, and what stands in their way.
-import { existsSync, readdirSync, readFileSync } from "node:fs"
+import { existsSync, readdirSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import type { Fields } from "../../../contracts/values.ts"
@@ -25,6 +25,7 @@ import {
   externalReadableRoot,
   type ProjectResolver,
   type ProjectRuntime,
+  parseManifest,
   projectResolver,
   projectRuntime,
   readManifest,
@@ -140,7 +141,7 @@ function openProject(report: InspectionReport): InspectedProject {
   for (const manifest of [root, readRoot].map(folder => join(folder, "package.json")).filter(existsSync)) {
     if (!isPathInside(readRoot, realPath(manifest))) throw forbidden(`package.json 越出允许读取范围 ${readRoot}`)
   }
-  const manifest = JSON.parse(readFileSync(join(root, "package.json"), "utf8"))
+  const manifest = parseManifest(join(root, "package.json"))
   for (const [name, requested] of Object.entries(dependenciesOf(manifest))) {
     if (name !== "remotion" && !name.startsWith("@remotion/")) continue
     const host = HOST_PACKAGE_VERSIONS[name] ?? null

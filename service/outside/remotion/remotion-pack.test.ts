@@ -28,7 +28,7 @@ const codes = (findings: { code: string }[]) => findings.map(({ code }) => code)
 
 test("an inspection judges only what the chosen entry reaches", async () => {
   const folder = newProject({
-    "package.json": { dependencies: { remotion: "^4.0.0" }, devDependencies: { "@remotion/cli": "4.0.1" } },
+    "package.json": '\uFEFF{"dependencies": {"remotion": "^4.0.0"}, "devDependencies": {"@remotion/cli": "4.0.1"}}',
     "src/other.ts": `import * as R from "remotion"\nimport "./broken"\nR.registerRoot(() => null)`,
     "src/broken.ts": "const = 1",
     "src/generic.ts": "export const same = <T>(value: T) => <T>value",

@@ -18,10 +18,13 @@ export function externalReadableRoot(folder: string): string {
   return foldersUp(root).find(isTop) ?? root
 }
 
+/** Package managers take one that begins with a byte order mark, as some editors write it. */
+export const parseManifest = (file: string) => JSON.parse(readFileSync(file, "utf8").replace(/^\uFEFF/, ""))
+
 /** Null for one that is missing or no JSON object. */
 export function readManifest(file: string): Fields | null {
   try {
-    const manifest = JSON.parse(readFileSync(file, "utf8"))
+    const manifest = parseManifest(file)
     return isRecord(manifest) ? manifest : null
   } catch {
     return null

@@ -118,8 +118,6 @@ async function readProject(
   return { compiled, selected, inspection: report, resources, others: diagnostics }
 }
 
-export type ExternalCompilation = NonNullable<Awaited<ReturnType<typeof compileExternalProject>>>
-
 /** Sets `code` and `external` on the prepared scenes; null for a film without any. */
 export async function compileExternalProject(
   project: VideoProject,

@@ -65,7 +65,8 @@ export function packageName(specifier: string): string {
 export function declaredPackages(folder?: string | null): Set<string> {
   if (!folder) return new Set()
   try {
-    const { dependencies, devDependencies } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))
+    const text = readFileSync(join(folder, "package.json"), "utf8")
+    const { dependencies, devDependencies } = JSON.parse(text.replace(/^\uFEFF/, ""))
     return new Set([dependencies, devDependencies].flatMap(list => (isRecord(list) ? Object.keys(list) : [])))
   } catch {
     return new Set()

@@ -1,7 +1,8 @@
 // The files of a project that may be served, and the page that it begins with.
-import { readdir, realpath, stat } from "node:fs/promises"
+import { lstat, readdir, realpath, stat } from "node:fs/promises"
 import { basename, dirname, join, resolve } from "node:path"
 import { isPathInside } from "../../../base/disk/mcp-paths.ts"
+import { unlessMissing } from "../../../base/disk/unless-missing.ts"
 import { isReviewArtifact } from "../../../notes/video-review-artifacts.ts"
 import { isPage } from "./markup.ts"
 
@@ -34,12 +35,19 @@ async function filesBelow(trail: string[], prefix: string): Promise<HtmlFile[]> 
   const found: HtmlFile[][] = []
   for (const name of names) {
     const relative = prefix + name
-    const path = await realpath(join(folder, name))
+    const path = await placeOf(join(folder, name))
+    if (!path) continue
     if (!isPathInside(trail[0], path)) throw new Error(`HTML symlink escapes the project root: ${relative}`)
     if (trail.includes(path)) throw new Error(`HTML symlink cycle: ${relative}`)
-    const status = await stat(path)
-    if (status.isDirectory()) found.push(await filesBelow([...trail, path], `${relative}/`))
-    else if (status.isFile()) found.push([{ relative, path, bytes: status.size }])
+    const status = await unlessMissing(stat(path))
+    if (status?.isDirectory()) found.push(await filesBelow([...trail, path], `${relative}/`))
+    else if (status?.isFile()) found.push([{ relative, path, bytes: status.size }])
   }
   return found.flat()
+}
+
+/** Editors save through files that come and go: one that is gone since it was listed does not make the project lost. */
+async function placeOf(entry: string): Promise<string | undefined> {
+  const isLink = (await unlessMissing(lstat(entry)))?.isSymbolicLink()
+  return isLink ? realpath(entry) : entry
 }

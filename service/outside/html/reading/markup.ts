@@ -1,6 +1,6 @@
 // Pages as trees. What stands in a template counts too: compositions keep their whole content in one.
 import { readFile } from "node:fs/promises"
-import { type DefaultTreeAdapterTypes, defaultTreeAdapter, parse, type Token } from "parse5"
+import { type DefaultTreeAdapterTypes, defaultTreeAdapter, parse, serialize, type Token } from "parse5"
 
 export type Page = DefaultTreeAdapterTypes.Document
 export type PageElement = DefaultTreeAdapterTypes.Element
@@ -15,6 +15,16 @@ export const isScript = (name: string) => /\.[mc]?js$/i.test(name)
 export const readText = async (file: string) => (await readFile(file, "utf8")).replace(/^\uFEFF/, "")
 
 export const parsePage = (markup: string): Page => parse(markup, { sourceCodeLocationInfo: true })
+
+/** Parsers drop the line break that follows these tags, and the writer does not put one back. */
+export function pageText(page: Page): string {
+  for (const { tagName, childNodes } of elementsOf(page)) {
+    const [first] = childNodes
+    if (/^(?:pre|textarea)$/.test(tagName) && first && "value" in first)
+      first.value = first.value.replace(/^\n/, "\n\n")
+  }
+  return serialize(page)
+}
 
 /** In document order. */
 export function elementsOf(page: Page): PageElement[] {
