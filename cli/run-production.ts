@@ -26,6 +26,7 @@ export async function runProduction(id: string, { compileOnly = false } = {}): P
     if (jobId === id && type === "progress" && progress)
       line.show((progress as { percent: number }).percent, stageLine(message))
   })
+  const startedAt = new Date().toISOString()
   const release = cancelOnSignal(id)
   try {
     jobService.enqueue(id, { fromStoryboard: true, compileOnly, onProgress() {} })
@@ -36,6 +37,10 @@ export async function runProduction(id: string, { compileOnly = false } = {}): P
     release()
   }
   const job = await getJob(id)
+  // An export of a video file that could not begin leaves the work as it was, with its earlier film.
+  if (job.lastExportError && job.lastExportError.at >= startedAt) {
+    throw failure(job.lastExportError.message, { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" })
+  }
   if (job.status !== (compileOnly ? "compiled" : "done")) throw failureOf(job)
   return job
 }

@@ -99,6 +99,18 @@ test("a storyboard becomes a film, which an interrupted export leaves as it was"
   assert.deepEqual([answer.errors[0].sceneId, answer.errors[0].line], ["tide", 1])
 })
 
+test("a video that is gone is not called exported because an earlier film is there", async () => {
+  const [id, now] = ["gone-video", new Date().toISOString()]
+  const sourceVideo = { path: join(root, "gone.mp4") }
+  mkdirSync(join(workspace, "jobs", id), { recursive: true })
+  const work = { id, title: "gone", status: "done", hasVideo: true, createdAt: now, settings: {}, sourceVideo }
+  write(`jobs/${id}/job.json`, JSON.stringify(work))
+  const { code, answer } = await sorvane(["export", id])
+  const { status, lastExportError } = JSON.parse(readFileSync(join(workspace, "jobs", id, "job.json"), "utf8"))
+  assert.deepEqual([code, answer.ok, status], [1, false, "done"])
+  assert.equal(answer.errors[0].message, lastExportError.message)
+})
+
 test("people are answered in English unless they read Chinese, and a failure keeps its own words", () => {
   assert.doesNotMatch(typed(["--help"], "de_DE.UTF-8").text, /\p{Script=Han}/u)
   assert.match(typed(["--help"], "zh_CN.UTF-8").text, /把作品导出为 MP4/)

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, beforeEach, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
+import { engineUnavailable } from "../base/messages/environment-errors.ts"
 import { failure } from "../base/messages/failure.ts"
 import {
   currentProcessOwner,
@@ -63,6 +64,7 @@ async function produce(id: string, { onProgress, onProgressState, ...options }: 
     await patchJob(id, { status: "compiled", stage: "画面已编译" })
   }
   if (deed === "bad") throw new Error("out of paint")
+  if (deed === "mute") throw engineUnavailable("sherpa-kokoro")
   if (deed === "unready") throw failure("no sound track", { exportPreflight: true })
   if (deed === "family" || deed === "crash") await startFamily(id)
   if (deed === "crash") process.kill(process.pid, "SIGKILL")
@@ -171,6 +173,14 @@ function tests() {
     assert.deepEqual(halfway?.progress, { percent: 50 })
     assert.deepEqual(texts.slice(0, 3), ["good begins", "halfway", "bad begins"])
     assert.equal(readFileSync(join(jobPath("good-1"), "options.json"), "utf8"), '{"fromStoryboard":true}')
+  })
+
+  test("a work keeps which voice its task lacked: the ways out depend on it", async () => {
+    service.enqueue(createWork("mute-1"), { onProgress: () => {} })
+    await until(isIdle)
+    const { error, errorDetail } = await readStoredJob("mute-1")
+    assert.deepEqual([errorDetail?.engine, errorDetail?.capabilityId], ["sherpa-kokoro", "kokoro-voice"])
+    assert.match(error!, /Kokoro/)
   })
 
   test("a cancelled task goes with all it started, and can be tried again", async () => {

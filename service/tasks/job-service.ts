@@ -259,10 +259,10 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     // The task knows its machine's failure better than the text that came out of it tells.
     const diagnosis =
       job?.status === "error" && job.errorDetail ? environmentFailure({ ...job, ...job.errorDetail }) : null
-    const failure = diagnosis ?? environmentFailure(error) ?? rendererCrashFailure(message)
+    // The work keeps what was wrong with its content or this machine, not only that its task failed.
+    const cause = !produce && error?.detail ? { ...error.detail, message } : error
+    const failure = diagnosis ?? environmentFailure(cause) ?? rendererCrashFailure(message)
     try {
-      // The work keeps what was wrong with its content, not only that its task failed.
-      const cause = error?.reason && !failure ? { message, code: error.reason } : error
       if (!diagnosis) await service.failJob(id, message, cause)
     } finally {
       emit(id, "error", failure?.userMessage ?? message)

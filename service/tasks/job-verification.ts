@@ -6,6 +6,7 @@ import { once } from "node:events"
 import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { Verification, VerificationWorker } from "../../contracts/job-reports.ts"
+import type { VideoProject } from "../../contracts/project.ts"
 import { messageOf, readJson, writeJson } from "../base/common.ts"
 import { appDir, publicDir } from "../base/disk/paths.ts"
 import { codeOf } from "../base/messages/failure.ts"
@@ -15,7 +16,7 @@ import type { SmokeOptions } from "../render/smoke/scene-runtime-smoke.ts"
 import { jobPath, mutateJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { connectRenderWorker, type LaunchedProcess, spawnUnregistered, taskLauncher } from "./task-launch.ts"
 
-type Smoke = (project: any, options: SmokeOptions) => Promise<Record<string, unknown>>
+type Smoke = (project: VideoProject, options: SmokeOptions) => Promise<Record<string, unknown>>
 
 const POLL_MS = 100
 const CANCELLED = "画面检查已取消"

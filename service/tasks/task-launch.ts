@@ -135,8 +135,8 @@ function follow(child: LaunchedProcess, { id, options, onProgress, record, draws
   return new Promise((resolve, reject) => {
     let said = ""
     let code = "TASK_INTERRUPTED"
-    /** The code of the production's own failure. */
-    let reason: unknown
+    /** What the production's own failure was. */
+    let detail: unknown
     let isDone = false
     let isRecorded = false
 
@@ -175,7 +175,7 @@ function follow(child: LaunchedProcess, { id, options, onProgress, record, draws
       forget()
       const settle = () => {
         if (isDone && exitCode === 0) resolve()
-        else reject(failure(said || "制作进程已中断", { code, reason }))
+        else reject(failure(said || "制作进程已中断", { code, detail }))
       }
       // The end can be seen before the last messages are.
       if (exitCode === 0 && !isDone) setImmediate(settle)
@@ -207,7 +207,7 @@ function follow(child: LaunchedProcess, { id, options, onProgress, record, draws
           break
         case "error":
           said = String(message.message ?? "")
-          reason = message.reason
+          detail = message.detail
           code = message.code === "VIDEO_EXPORT_PREFLIGHT_FAILED" ? message.code : "TASK_FAILED"
           break
         default:

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import { t } from "../text/i18n.ts"
-import { exportTaskState } from "./export-task.ts"
+import { exportRefusal, exportTaskState } from "./export-task.ts"
 import { shareText } from "./share-card.ts"
 
 test("an export is known while it waits or runs, and after it ended without a film", () => {
@@ -17,6 +17,14 @@ test("an export is known while it waits or runs, and after it ended without a fi
   for (const [status, lastTaskKind, tasks, exporting, retryExport] of cases) {
     assert.deepEqual(exportTaskState({ id: "w", status, lastTaskKind }, tasks), { exporting, retryExport }, status)
   }
+})
+
+test("an export that could not begin is told until there is a newer picture or film", () => {
+  const lastExportError = { message: "gone", at: "2026-01-02T00:00:00.000Z" }
+  const [earlier, later] = ["2026-01-01T00:00:00.000Z", "2026-01-03T00:00:00.000Z"]
+  const told = (compiledAt: string, generatedAt: string) =>
+    exportRefusal({ lastExportError, compiledAt, report: { generatedAt, timings: {}, warnings: [] } })
+  assert.deepEqual([told(earlier, earlier), told(later, earlier), told(earlier, later)], ["gone", undefined, undefined])
 })
 
 test("the share text drops only the ending that a copy of a sample was given", () => {

@@ -18,6 +18,13 @@ export function exportTaskState(job: Work, tasks: readonly Task[] = []) {
   return { exporting: isExport && active, retryExport: isExport && !active && terminal }
 }
 
+/** An export of a video file that could not begin leaves the work's status as it was: only this tells of it. */
+export function exportRefusal({ lastExportError, compiledAt, report }: Work): string | undefined {
+  if (!lastExportError) return undefined
+  const isPast = [compiledAt, report?.generatedAt].some(time => time && time > lastExportError.at)
+  return isPast ? undefined : lastExportError.message
+}
+
 export function exportLanded(before: Work | null | undefined, fresh: Work, watched: boolean, queued = false): boolean {
   if (!watched || queued || fresh.status !== "done" || !fresh.hasVideo) return false
   return fresh.report?.generatedAt !== before?.report?.generatedAt

@@ -51,7 +51,8 @@ export async function describeConfig(): Promise<{ defaultGenre: string }> {
 
 /** The first sentence, as far as it fits a title; nothing for a text without one. */
 export function provisionalDescriptionTitle(text: string): string {
-  const [sentence] = text.trim().split(/[。！？.!?\r\n]/, 1)
+  // The point in "Node.js" or "3.5" ends nothing.
+  const [sentence] = text.trim().split(/[。！？!?\r\n]|\.(?![A-Za-z0-9])/, 1)
   return [...sentence.trim()].slice(0, 24).join("").trim()
 }
 

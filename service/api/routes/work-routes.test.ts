@@ -287,6 +287,7 @@ describe("one-line descriptions", () => {
 
   test("titles", () => {
     assert.equal(provisionalDescriptionTitle("  潮汐是什么？从月亮说起。"), "潮汐是什么")
+    assert.equal(provisionalDescriptionTitle("Node.js 22.5 explained. Keep it short."), "Node.js 22.5 explained")
     assert.equal(provisionalDescriptionTitle("水".repeat(30)), "水".repeat(24))
   })
 })

@@ -75,7 +75,7 @@ async function acquire(root: string, target: string, depth: number): Promise<voi
     await writeFile(candidate, JSON.stringify({ pid: process.pid, nonce }), { flag: "wx", mode: 0o600, flush: true })
     await link(candidate, target)
   } catch (error) {
-    if (!isCode(error, "EEXIST")) throw error
+    if (codeOf(error) !== "EEXIST") throw error
     await removeDeadOwner(root, target, depth)
     // Whoever freed the lock starts again at the exclusive link, like everybody else.
     throw busy()
@@ -112,7 +112,7 @@ function isGone(pid: number): boolean {
     process.kill(pid, 0)
     return false
   } catch (error) {
-    return isCode(error, "ESRCH")
+    return codeOf(error) === "ESRCH"
   }
 }
 
@@ -150,14 +150,10 @@ async function refuseLegacyLock(lock: string): Promise<void> {
   try {
     await lstat(lock)
   } catch (error) {
-    if (isCode(error, "ENOENT")) return
+    if (codeOf(error) === "ENOENT") return
     throw error
   }
   const message =
     "发现旧版无持有者记录的写入锁，已保留；请先确认旧任务已结束再检查该锁 / A legacy lock has no owner record and was preserved. Confirm the previous task has ended before inspecting the lock."
   throw failure(message, { code: "FILE_LOCK_LEGACY" })
-}
-
-function isCode(error: unknown, code: string): boolean {
-  return codeOf(error) === code
 }

@@ -1,4 +1,4 @@
-import type { ChildProcess } from "node:child_process"
+import { type ChildProcess, spawn } from "node:child_process"
 
 /** Signals a child that was started `detached`, with all that it has started. Windows has no such groups. */
 export function signalGroup(child: ChildProcess, signal: NodeJS.Signals): void {
@@ -10,20 +10,21 @@ export function signalGroup(child: ChildProcess, signal: NodeJS.Signals): void {
   }
 }
 
-const leaders = new Set<ChildProcess>()
-
-function killAll(): void {
-  for (const child of leaders) signalGroup(child, "SIGKILL")
+/**
+ * The terminal's Ctrl+C does not reach a group of its own, and a process that is killed can end nobody. So a shell waits
+ * at a pipe that closes only with this process, however that ends, and then ends the group.
+ */
+export function endGroupWithThisProcess(child: ChildProcess): void {
+  if (child.pid === undefined || process.platform === "win32") return
+  const script = `read nothing; kill -s KILL -- -${child.pid}`
+  const watcher = spawn("/bin/sh", ["-c", script], { detached: true, stdio: ["pipe", "ignore", "ignore"] })
+  watcher.on("error", error => console.warn("进程组的看守未能启动：", error.message))
+  // From then on the group's number may become another's.
+  child.once("exit", () => watcher.kill("SIGKILL"))
 }
 
-/** Nothing of the child's group outlives the child, nor this process: the terminal's Ctrl+C no longer reaches it. */
+/** Nothing of the child's group outlives the child, nor this process. */
 export function endGroupWithChild(child: ChildProcess): void {
-  if (child.pid === undefined) return
-  if (!leaders.size) process.on("exit", killAll)
-  leaders.add(child)
-  child.once("exit", () => {
-    signalGroup(child, "SIGKILL")
-    leaders.delete(child)
-    if (!leaders.size) process.off("exit", killAll)
-  })
+  endGroupWithThisProcess(child)
+  child.once("exit", () => signalGroup(child, "SIGKILL"))
 }

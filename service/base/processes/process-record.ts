@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto"
 import { linkSync, mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { readdir, readFile, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { isRecord } from "../../../contracts/values.ts"
 import { safeId, WORK_ID_PATTERN } from "../disk/ids.ts"
 import { dataDir } from "../disk/paths.ts"
 import { replaceFileSync } from "../disk/replace-file.ts"
@@ -49,14 +50,15 @@ export async function readProcessRecord(id: string): Promise<ProcessRecord | und
   }
 }
 
-function isRecordOf(id: string, value: any): value is ProcessRecord {
-  const hasToken = value?.token === undefined || (typeof value.token === "string" && value.token !== "")
-  if (value?.jobId !== id || !hasToken || !isProcessIdentity(value.owner)) return false
+function isRecordOf(id: string, value: unknown): value is ProcessRecord {
+  if (!isRecord(value)) return false
+  const hasToken = value.token === undefined || (typeof value.token === "string" && value.token !== "")
+  if (value.jobId !== id || !hasToken || !isProcessIdentity(value.owner)) return false
   return Array.isArray(value.entries) && value.entries.every(isEntry)
 }
 
-function isEntry(entry: any): boolean {
-  return isProcessIdentity(entry) && ((entry as any).pgid === undefined || Number.isSafeInteger((entry as any).pgid))
+function isEntry(entry: unknown): boolean {
+  return isRecord(entry) && isProcessIdentity(entry) && (entry.pgid === undefined || Number.isSafeInteger(entry.pgid))
 }
 
 export async function registeredTaskIds(): Promise<string[]> {

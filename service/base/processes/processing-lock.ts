@@ -46,7 +46,7 @@ async function take(lock: string): Promise<string> {
     await writeFile(join(lock, "owner.json"), record, { flag: "wx", flush: true })
     return record
   } catch (error) {
-    if (isCode(error, "EEXIST") || isCode(error, "ENOENT")) throw new Error(BUSY_ELSEWHERE)
+    if (codeOf(error) === "EEXIST" || codeOf(error) === "ENOENT") throw new Error(BUSY_ELSEWHERE)
     await rm(lock, { recursive: true, force: true })
     throw error
   }
@@ -57,7 +57,7 @@ async function createFolder(folder: string): Promise<boolean> {
     await mkdir(folder)
     return true
   } catch (error) {
-    if (isCode(error, "EEXIST")) return false
+    if (codeOf(error) === "EEXIST") return false
     throw error
   }
 }
@@ -82,7 +82,7 @@ async function ownerlessState(lock: string) {
     // Either way off: a clock that was set back must not keep an abandoned lock for years.
     return Math.abs(age) < OWNERLESS_LOCK_GRACE_MS ? "held" : "stale"
   } catch (error) {
-    if (isCode(error, "ENOENT")) return "free"
+    if (codeOf(error) === "ENOENT") return "free"
     throw error
   }
 }
@@ -126,8 +126,4 @@ function parseOwner(text: string | undefined): ProcessIdentity | undefined {
   } catch {
     return undefined
   }
-}
-
-function isCode(error: unknown, code: string): boolean {
-  return codeOf(error) === code
 }
