@@ -2,6 +2,7 @@ import assert from "node:assert/strict"
 import { test } from "node:test"
 import { feedbackUrl } from "../../contracts/feedback-url.ts"
 import { sourceCatalog } from "../../tools/catalog-texts.ts"
+import { departures, type Texts } from "../../tools/check-texts.ts"
 import {
   environmentError,
   localizedError,
@@ -50,6 +51,25 @@ test("a lookup prefers the edition's variant, fills what it is given, and finds 
 
 test("the source catalogue says what the service sends (node tools/run.mjs catalog-texts)", () => {
   assert.deepEqual(sourceTexts.catalog, sourceCatalog())
+})
+
+test("a translation may not depart from the source in its keys, plural forms or parameters", () => {
+  const texts = (given: object): Texts => new Map(Object.entries(given))
+  const source = { a: "{name}", n: "{count} 条" }
+  const english = { a: "{name}", n: { one: "{count} note", other: "{count} notes" } }
+  const cases: [locale: string, changes: object, findings: string[]][] = [
+    ["de", {}, []],
+    ["ja", { n: "{count} 件" }, []],
+    ["de", { a: "", b: "neu" }, ["b is not in zh-CN", "a is missing"]],
+    ["de", { n: "{count} Notizen" }, ['n lacks the plural form "one"']],
+    ["fr", {}, ['n lacks the plural form "many"']],
+    ["ko", {}, ['n has the plural form "one", which the language never uses']],
+    ["de", { a: "{Name}" }, ["a has {Name} where the source has {name}"]],
+    ["de", { n: { one: "eine", other: "{count}" } }, ["n has no parameters where the source has {count}"]],
+  ]
+  for (const [locale, changes, findings] of cases) {
+    assert.deepEqual(departures(locale, texts({ ...english, ...changes }), texts(source), texts(english)), findings)
+  }
 })
 
 test("a failure becomes the sentence of its code, never the service's text", () => {

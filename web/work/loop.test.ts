@@ -44,7 +44,7 @@ function middleColour(png: Buffer): number[] {
 
 before(async () => {
   agent = await commandAgent()
-  // A language without a translation, too, must leave the console empty.
+  // A language that is neither the source nor the fallback, too, must leave the console empty.
   user = await openBrowser({ locale: "fr-FR" })
   user.page.setDefaultTimeout(PATIENCE_MS)
   await user.page.addInitScript(`window.stretches = 0
@@ -118,7 +118,7 @@ test("a region is marked, the agent edits its scene, and the player returns to t
 test("the user learns that the notes file is malformed, and that it is well again", async () => {
   const sound = await readFile(notesFile, "utf8")
   await writeFile(notesFile, sound.replace(",", ""))
-  await part("review-warning").filter({ hasText: "malformed" }).waitFor()
+  await part("review-warning").filter({ hasText: "mal formé" }).waitFor()
   await writeFile(notesFile, sound)
   await part("review-warning").waitFor({ state: "hidden" })
   assert.deepEqual([user.problems, agent.faults], [[], []])
