@@ -8,7 +8,7 @@ import type { Storyboard } from "../../contracts/storyboard.ts"
 import { probe } from "../base/common.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
-import { generateShareCard } from "../render/stills/share-card.ts"
+import { generateShareCard, shareCardAhead } from "../render/stills/share-card.ts"
 import { type DrawnStill, openFilmRenderer, type RendererCollaborators, renderFilm } from "./film-render.ts"
 import type { RunProgress } from "./run-progress.ts"
 import type { RunSettings } from "./run-settings.ts"
@@ -35,7 +35,9 @@ export async function exportFilm(film: FilmToExport, collaborators: RendererColl
   const { jobDir, project, board, source, settings, brandOutroRender, progress } = film
   await progress.report("renderPreparation", stageText("renderPreparing"))
   const renderer = await openFilmRenderer(film, collaborators)
-  const { stills, segmentCache, runtime } = await renderFilm(renderer, film)
+  const ahead = shareCardAhead({ title: board.title, shareUrl: settings.shareUrl })
+  const rendering = renderFilm(renderer, film, collaborators.generateShareCard ? undefined : ahead)
+  const { stills, segmentCache, runtime } = await rendering.finally(ahead.end)
 
   const [measured, card] = await Promise.all([
     measure(join(jobDir, "preview.mp4")),

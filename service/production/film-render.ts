@@ -12,7 +12,7 @@ import { type RenderMedia, type RenderOutro, renderWholeFilm } from "../render/e
 import { exportBodyProps, renderIsolatedBrand } from "../render/export/export-outro.ts"
 import { stageVerifiedExport } from "../render/export/export-staging.ts"
 import { countPackets } from "../render/export/film-pieces.ts"
-import { renderMedia, renderStills, selectComposition } from "../render/renderer/electron-renderer.ts"
+import { renderMedia, type renderStill, renderStills, selectComposition } from "../render/renderer/electron-renderer.ts"
 import { previewBundle } from "../render/renderer/preview-bundle.ts"
 import { resolveRenderPaths } from "../render/renderer/render-paths.ts"
 import {
@@ -24,7 +24,7 @@ import {
 } from "../render/sandbox/scene-runner.ts"
 import { prepareSegmentRender } from "../render/segments/segment-render.ts"
 import type { SupervisedSession } from "../render/segments/segment-run.ts"
-import type { generateShareCard } from "../render/stills/share-card.ts"
+import type { CardAhead, generateShareCard } from "../render/stills/share-card.ts"
 import type { RunProgress } from "./run-progress.ts"
 import { getSceneThumbnailFrames, type SceneStill } from "./timing.ts"
 
@@ -34,7 +34,7 @@ export type RendererCollaborators = {
   openRenderSession?: typeof openRenderSession
   selectComposition?: typeof selectComposition
   renderMedia?: typeof renderMedia
-  renderStills?: typeof renderStills
+  renderStill?: typeof renderStill
   generateShareCard?: typeof generateShareCard
 }
 
@@ -55,7 +55,7 @@ export type FilmRenderer = Awaited<ReturnType<typeof openFilmRenderer>>
 export async function openFilmRenderer(film: FilmToRender, collaborators: RendererCollaborators) {
   const { jobId, project, brandOutroRender, settings } = film
   const { concurrency } = settings
-  const steps = { openRenderSession, selectComposition, renderMedia, renderStills, ...collaborators }
+  const steps = { openRenderSession, selectComposition, renderMedia, ...collaborators }
   const serveDir = await (collaborators.resolveRenderBundle ?? previewBundle)()
   const renderPaths = resolveRenderPaths(appDir())
   const publicRoot = publicDir()
@@ -67,6 +67,7 @@ export async function openFilmRenderer(film: FilmToRender, collaborators: Render
 
   return {
     ...steps,
+    renderStills: collaborators.renderStill ? oneByOne(collaborators.renderStill) : renderStills,
     evidence,
     /** For every call that draws. */
     shared: {
@@ -108,8 +109,16 @@ export async function openFilmRenderer(film: FilmToRender, collaborators: Render
   }
 }
 
+function oneByOne(draw: typeof renderStill): typeof renderStills {
+  return async (options, frames) => {
+    const pictures: Buffer[] = []
+    for (const frame of frames) pictures.push((await draw({ ...options, frame })).buffer)
+    return pictures
+  }
+}
+
 /** Replaces the work's film when the new one and its stills are there, and answers these and how the film was made. */
-export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
+export async function renderFilm(renderer: FilmRenderer, film: FilmToRender, card?: CardAhead) {
   const { jobId, jobDir, project, brandOutroRender, progress } = film
   const { evidence, shared, renderMedia, renderOutro, openSegmentSession } = renderer
   const { inputProps: props, chromiumOptions } = shared
@@ -124,6 +133,9 @@ export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
     renderOutro,
     openSegmentSession,
   })
+  // A cover that is stored has usually had its card.
+  const [cover] = getSceneThumbnailFrames(project)
+  if (card && !(await (await segments.stills())?.find(cover.frame))) card.begin()
   await progress.finish("renderPreparation")
 
   const drawAll = async (output: string) => {
@@ -131,7 +143,7 @@ export async function renderFilm(renderer: FilmRenderer, film: FilmToRender) {
     let stills: DrawnStill[] = []
     await pastStalledScenes(project, () =>
       renderer.withSession(async session => {
-        const drawing = { renderer, film, session, segments, composition }
+        const drawing = { renderer, film, session, segments, composition, card }
         const early = earlyStills(drawing)
         if (!isDrawn) await drawFilm(output, drawing, early).finally(early.ended)
         isDrawn = true
@@ -169,6 +181,7 @@ type Drawing = {
   session: SupervisedSession
   segments: Awaited<ReturnType<typeof prepareSegmentRender>>
   composition: Parameters<typeof renderMedia>[0]["composition"]
+  card?: CardAhead
 }
 
 /** The stills are drawn while the segments are joined, when the browser has nothing else to do. */
@@ -224,7 +237,7 @@ async function drawFilm(output: string, drawing: Drawing, early: ReturnType<type
 export type DrawnStill = SceneStill & { picture: Uint8Array }
 
 /** Those that an earlier export has drawn are taken from there. */
-async function drawStills({ renderer, film, session, segments, composition }: Drawing): Promise<DrawnStill[]> {
+async function drawStills({ renderer, film, session, segments, composition, card }: Drawing): Promise<DrawnStill[]> {
   const { project } = film
   const places = getSceneThumbnailFrames(project)
   const stored = await segments.stills()
@@ -245,5 +258,7 @@ async function drawStills({ renderer, film, session, segments, composition }: Dr
       await stored?.keep(missing[index], picture)
     }
   }
-  return places.map(place => ({ ...place, picture: pictures.get(place.frame)! }))
+  const stills = places.map(place => ({ ...place, picture: pictures.get(place.frame)! }))
+  card?.setCover(stills[0].picture)
+  return stills
 }

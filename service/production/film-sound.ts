@@ -67,15 +67,15 @@ async function prepareAudio(project: VideoProject, film: Film, folder: string): 
   // A song is the film's whole sound, and the model names it already.
   if (board.soundtrack) return null
   if (project.voiceMuted || project.scenes.some(({ audioSrc }) => audioSrc)) {
-    previewTrace("audio-mix:start", { jobId })
+    previewTrace("audio-mix:start", { id: jobId })
     await mixTimelineAudio(project, join(folder, "timeline.wav"), { publicRoot: publicDir() })
-    previewTrace("audio-mix:end", { jobId })
+    previewTrace("audio-mix:end", { id: jobId })
     project.timelineAudioSrc = `jobs/${jobId}/timeline.wav`
   }
-  previewTrace("music:start", { jobId })
+  previewTrace("music:start", { id: jobId })
   const outro = resolveOutroMusic(project, settings, brandOutroRender)
   const sfx = await loadSfxPlan(jobDir, settings)
   const report = await prepareProjectMusic(project, settings, jobId, board, { outro, sfx, folder })
-  previewTrace("music:end", { jobId })
+  previewTrace("music:end", { id: jobId })
   return report
 }

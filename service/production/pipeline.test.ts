@@ -182,4 +182,14 @@ test("an export delivers the film with its pictures and texts", async () => {
   const again = await produce(id, { ...quiet, fromStoryboard: true })
   assert.deepEqual([again.report!.segmentCache!.hits, again.report!.segmentCache!.misses], [1, 1])
   assert.ok(!existsSync(join(jobPath(id), "frames", "scene-03.jpg")))
+
+  // The film is the work's present one until the sources change, however often they are compiled.
+  const isPresent = async () => {
+    const compile = { ...quiet, fromStoryboard: true, compileOnly: true }
+    const { report, contentVersion } = await produce(id, compile, { scheduleVerification: readStoredJob })
+    return Boolean(contentVersion) && report!.sourceVersion === contentVersion
+  }
+  assert.equal(await isPresent(), true)
+  await writeScene(id, "moon", "#000000")
+  assert.equal(await isPresent(), false)
 })

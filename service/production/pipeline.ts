@@ -110,7 +110,7 @@ async function runProduction(
   await options.reviewSourceGuard?.()
   await patchJob(id, { processingOwner: currentProcessOwner(), beforeRef: null })
   const progress = trackProgress(id, { compileOnly, storyboardOnly }, options, options.progressFrom)
-  previewTrace("pipeline:start", { jobId: id })
+  previewTrace("pipeline:start", { id })
 
   const found = await getJob(id)
   if (found.sourceVideo) {
@@ -348,7 +348,7 @@ async function publishSound({ id, jobDir, compilationToken }: Run, { project, pe
 
 async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
   const { id, jobDir, options, progress, collaborators, compilationToken } = run
-  const { project, board, source, settings, brandOutroRender, publish, report } = picture
+  const { project, board, source, sources, settings, brandOutroRender, publish, report } = picture
   if (!(await publish({}))) return readStoredJob(id)
   const { sourceVideo } = await readStoredJob(id)
   const film = { jobId: id, jobDir, project, board, source, sourceVideo, settings, brandOutroRender, progress }
@@ -360,6 +360,9 @@ async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
     ...compiled,
     ...exported,
     warnings: [...compiled.warnings, ...warnings],
+    // By these a page tells that the film is older than the picture; outside projects have only the token.
+    sourceVersion: sources.state?.fingerprint ?? null,
+    compilationToken,
   }
   await writeJson(join(jobDir, "report.json"), full)
   const stage = isLimited

@@ -1,6 +1,8 @@
 // The main of a task process: one production for one work, and nothing left behind when its launcher goes.
 import { setTimeout as delay } from "node:timers/promises"
+import { isRecord } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
+import { environmentFailure } from "../base/messages/environment-errors.ts"
 import { codeOf } from "../base/messages/failure.ts"
 import { refreshRecord } from "../base/processes/process-scan.ts"
 import { readProcessTable } from "../base/processes/process-table.ts"
@@ -16,8 +18,9 @@ import {
 } from "../base/processes/process-tree.ts"
 import { taskPeer, utilityWorker } from "../base/processes/task-peer.ts"
 import { externalRefreshWarning } from "../outside/source-state.ts"
+import type { ProductionOptions } from "./pipeline.ts"
 
-type Production = (id: string, options: any) => Promise<unknown>
+type Production = (id: string, options: ProductionOptions) => Promise<unknown>
 
 export interface Productions {
   produce: Production
@@ -96,13 +99,14 @@ function isOwnRecord(record: ProcessRecord | undefined, token: string): record i
   return record !== undefined && (record.token ?? "") === token
 }
 
-function failureMessage(error: any) {
+function failureMessage(error: unknown) {
   return {
     type: "error",
-    // Only the message arrives: the files and lines of an outside project must stand in it.
+    // Only the message is shown: the files and lines of an outside project must stand in it.
     message: codeOf(error)?.startsWith("EXTERNAL_") ? externalRefreshWarning(error).message : messageOf(error),
-    ...(codeOf(error) && { reason: codeOf(error) }),
-    ...(error?.exportPreflight && { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" }),
+    // What the work keeps of it: the voice or program that this machine lacks, else the failure's code.
+    detail: environmentFailure(error) ?? { code: codeOf(error) },
+    ...(isRecord(error) && error.exportPreflight === true && { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" }),
   }
 }
 

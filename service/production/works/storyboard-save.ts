@@ -5,6 +5,7 @@ import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { remapRangeThemeSentences } from "../../../contracts/range-themes.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { Storyboard } from "../../../contracts/storyboard.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
@@ -81,7 +82,7 @@ function withKeptFields(migrated: Fields, given: unknown): unknown {
 const present = (fields: Fields | null, names: string[]): Fields =>
   Object.fromEntries(names.flatMap(name => (fields?.[name] ? [[name, fields[name]]] : [])))
 
-type Edit = { folder: string; board: unknown; savedBoard: any; settings: VideoSettings }
+type Edit = { folder: string; board: unknown; savedBoard: Storyboard; settings: VideoSettings }
 
 /** Pauses and colours stay with the sentences that they were set for. */
 async function movedAnchors({ folder, board, savedBoard, settings }: Edit) {

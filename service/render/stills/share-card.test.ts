@@ -1,11 +1,11 @@
 import assert from "node:assert/strict"
-import { mkdtemp, rm, writeFile } from "node:fs/promises"
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { run } from "../../base/common.ts"
 import { type Picture, readPng, writePng } from "./png.ts"
-import { generateShareCard, shareCardSettings, shareReferralUrl } from "./share-card.ts"
+import { generateShareCard, shareCardAhead, shareCardSettings, shareReferralUrl } from "./share-card.ts"
 import { qrSvg, shareQrMatrix } from "./share-qr.ts"
 
 const SIZE = 37
@@ -86,7 +86,17 @@ test("a card shows the cover and a code that can be read from it", async () => {
   await run("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", "color=0x3060c0:s=1280x720", "-frames:v", "1", coverFile])
   const output = join(folder, "cards", "share.png")
   const title = `<b>潮汐</b> & ${"为什么一天涨落两次".repeat(30)}`
-  const card = await generateShareCard({ coverFile, title, output, shareUrl: "https://sorvane.example/潮汐" })
+  const request = { coverFile, title, output, shareUrl: "https://sorvane.example/潮汐" }
+  const ahead = shareCardAhead(request)
+  ahead.begin()
+  ahead.setCover(await readFile(coverFile))
+  await ahead.end()
+  // Drawn ahead, it needs no browser now: where none can put its profile, none starts.
+  const temporary = tmpdir()
+  process.env.TMPDIR = join(folder, "nowhere")
+  const card = await generateShareCard(request).finally(() => {
+    process.env.TMPDIR = temporary
+  })
   const picture = await readPng(output)
   assert.deepEqual([picture.width, picture.height], [1200, 675])
   assert.equal(readQr(codeOn(picture)), card.referralUrl)

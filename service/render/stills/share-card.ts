@@ -36,21 +36,59 @@ export async function generateShareCard(request: ShareCardRequest): Promise<Shar
   if (!coverFile || !output || typeof title !== "string" || !title.trim()) {
     throw new Error("分享卡需要封面、标题和输出路径")
   }
-  const cover = await readFile(coverFile)
-  const coverAddress = `data:${pictureType(cover)};base64,${cover.toString("base64")}`
+  const cover = dataAddress(await readFile(coverFile))
   const { qr, ...referral } = referralCode(shareUrl)
-  const html = cardPage({ cover: coverAddress, title: title.trim(), qr, fonts: await fontFaces() })
-
-  // The page holds all that the card shows, so that the same page gives the same picture.
-  const name = `card-${sha256(canonical({ ...(await browserIdentity()), html }))}`
-  let picture = await storedPicture(name)
-  if (!picture) {
-    picture = await photograph(html)
-    await storePicture(name, picture)
-  }
+  const html = await cardPage(title, qr)
+  const picture = (await storedPicture(await cardName(html, cover))) ?? (await drawCard(html, Promise.resolve(cover)))
   await mkdir(dirname(output), { recursive: true })
   await writeFile(output, picture)
   return { output, ...referral }
+}
+
+export type CardAhead = ReturnType<typeof shareCardAhead>
+
+/**
+ * Draws the card while its film is still being made, so that `generateShareCard` finds it stored: most of a card's time
+ * goes to its browser and fonts, which need no cover. What fails here is tried again there, and told there.
+ */
+export function shareCardAhead({ title, shareUrl = "" }: Pick<ShareCardRequest, "title" | "shareUrl">) {
+  let give: (cover: Uint8Array | null) => void = () => {}
+  const given = new Promise<Uint8Array | null>(resolve => {
+    give = resolve
+  })
+  let drawing: Promise<unknown> | undefined
+  const draw = async () => {
+    const cover = given.then(picture => (picture ? dataAddress(picture) : Promise.reject(new Error("No cover"))))
+    // It may fail before the page asks for it.
+    cover.catch(() => {})
+    return drawCard(await cardPage(title, referralCode(shareUrl).qr), cover)
+  }
+  return {
+    begin() {
+      drawing ??= draw().catch(() => {})
+    },
+    setCover: (cover: Uint8Array) => give(cover),
+    /** Resolves when the card's browser is gone. Without a cover by now, no card is drawn. */
+    async end() {
+      give(null)
+      await drawing
+    },
+  }
+}
+
+/** The page and its cover hold all that the card shows, so that the same two give the same picture. */
+const cardName = async (html: string, cover: string) =>
+  `card-${sha256(canonical({ ...(await browserIdentity()), html, cover }))}`
+
+async function drawCard(html: string, cover: Promise<string>): Promise<Buffer> {
+  const picture = await photograph(html, cover)
+  await storePicture(await cardName(html, await cover), picture)
+  return picture
+}
+
+function dataAddress(picture: Uint8Array): string {
+  const content = Buffer.from(picture)
+  return `data:${pictureType(content)};base64,${content.toString("base64")}`
 }
 
 function pictureType(content: Buffer): string {
@@ -79,17 +117,20 @@ export function shareReferralUrl(address: string): string {
   return url.href
 }
 
-async function photograph(html: string): Promise<Buffer> {
+async function photograph(html: string, cover: Promise<string>): Promise<Buffer> {
   const { browserExecutable } = resolveRenderPaths(appDir())
   const browser = await openRendererBrowser("chrome", { browserExecutable, logLevel: "error" })
   try {
     const page = await browser.newPage()
     await page.setViewport({ ...SIZE, deviceScaleFactor: 1 })
     await page.setContent(html)
-    await page.evaluate(async () => {
+    await page.evaluate(async () => void (await document.fonts.ready))
+    const showCover = async (address: string) => {
+      for (const image of document.images) image.src = address
       // Large pictures are decoded after they have loaded; one that fails leaves its place empty.
       await Promise.all([document.fonts.ready, ...[...document.images].map(image => image.decode().catch(() => {}))])
-    })
+    }
+    await page.evaluate(showCover, await cover)
     const { data } = await page.cdp.send("Page.captureScreenshot", { format: "png", captureBeyondViewport: false })
     await page.close()
     return Buffer.from(data, "base64")
@@ -110,12 +151,13 @@ async function fontFaces(): Promise<string> {
 const ENTITIES: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;", "'": "&#39;" }
 const escaped = (text: string) => text.replace(/[&<>"']/g, character => ENTITIES[character])
 
-function cardPage({ cover, title, qr, fonts }: { cover: string; title: string; qr: string; fonts: string }): string {
+/** Both of its pictures are the cover, which is put in afterwards. */
+async function cardPage(title: string, qr: string): Promise<string> {
   return `<!doctype html>
 <html lang="zh">
 <meta charset="utf-8">
 <style>
-${fonts}
+${await fontFaces()}
 * { box-sizing: border-box; margin: 0 }
 body {
   position: relative; width: 1200px; height: 675px; overflow: hidden; background: #0C1420; color: #F5F4EC;
@@ -149,14 +191,14 @@ footer p { height: 32px; font-size: 22px; line-height: 1.45; font-weight: 500; c
   box-shadow: 0 28px 64px rgb(0 0 0 / .45), 0 0 0 1px rgb(245 244 236 / .12);
 }
 </style>
-<img class="backdrop" src="${cover}" alt="">
+<img class="backdrop" alt="">
 <div class="veil"></div>
 <main>
   <section class="words">
-    <h1>${escaped(title)}</h1>
+    <h1>${escaped(title.trim())}</h1>
     <footer>${qr && `<div class="code">${qr}</div>`}<div class="rule"></div><p>${SHARE_LINE}</p></footer>
   </section>
-  <section class="cover"><img src="${cover}" alt=""></section>
+  <section class="cover"><img alt=""></section>
 </main>
 </html>`
 }
