@@ -8,6 +8,7 @@ import type { Storyboard } from "../contracts/storyboard.ts"
 import { isRecord } from "../contracts/values.ts"
 import { appDir, voiceCacheDir } from "../service/base/disk/paths.ts"
 import { wavHeader } from "../service/base/disk/wav.ts"
+import { compareFrames } from "../service/checks/determinism.ts"
 import { SAMPLE_RATE } from "../service/narration/audio.ts"
 import { readNarrationSeed, type SeedSentence } from "../service/narration/seeds/narration-seed.ts"
 import { prepareBoardWithSettings } from "../service/production/works/storyboard-import.ts"
@@ -110,13 +111,12 @@ async function checkPictures(film: SampleEntry): Promise<void> {
     const { scenes } = compiled.index
     const middles = scenes.map(({ startFrame, endFrame }) => Math.floor((startFrame + endFrame) / 2))
     const pictures = []
-    for (const frame of middles) pictures.push(decodePng(await draw(frame)).data)
+    for (const frame of middles) pictures.push(decodePng(await draw(frame)))
     const isPlain = (data: Uint8Array) => data.every((level, at) => Math.abs(level - data[at % 4]) <= 3)
-    const plain = pictures.flatMap((data, at) => (isPlain(data) ? [scenes[at].id] : []))
+    const plain = pictures.flatMap(({ data }, at) => (isPlain(data) ? [scenes[at].id] : []))
     assert.deepEqual(plain, [], "scenes whose middle is one colour")
 
-    const again = decodePng(await draw(middles[0])).data
-    const changed = pictures[0].filter((level, at) => level !== again[at]).length
-    assert.equal(changed, 0, `the middle of ${scenes[0].id} differs when it is drawn again`)
+    const { consistent } = compareFrames(pictures[0], decodePng(await draw(middles[0])))
+    assert.ok(consistent, `the middle of ${scenes[0].id} differs when it is drawn again`)
   })
 }
