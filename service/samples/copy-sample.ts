@@ -104,7 +104,7 @@ async function makeOwn(board: Storyboard, settings: Settings, copy: Copy): Promi
   const { text, aspectRatio, palette } = copy
   if (text) seedOwnText(board, text)
   if (aspectRatio) Object.assign(settings, normalizeSettingsPatch(settings, { aspectPreset: aspectRatio }))
-  board.title = await unusedTitle(text ? board.title : copyTitle(board, copy))
+  board.title = await unusedTitle(text ? board.title : copyTitle(copy))
   // When narration is turned on later, it is the user's own voice.
   if (!settings.narration) for (const key of ["tts", "voice"] as const) delete settings[key]
   if (!palette) return
@@ -114,8 +114,8 @@ async function makeOwn(board: Storyboard, settings: Settings, copy: Copy): Promi
   if (!recoloured.palette) delete board.palette
 }
 
-function copyTitle(board: Storyboard, { item, language }: Copy): string {
-  if (language === "en") return `${item.kind === "template" ? board.title : titleIn(item, language)} (copy)`
+function copyTitle({ item, language }: Copy): string {
+  if (language === "en") return `${titleIn(item, language)} (copy)`
   return `${titleIn(item, language)}${item.kind === "template" ? "示例" : ""} 的副本`
 }
 

@@ -5,6 +5,14 @@ import { failure } from "../base/messages/failure.ts"
 /** The marks that end a text's first clause. */
 export const OWN_STOP = /[，,。！!？?；;：:]/
 
+/** The marks in "1,000" and "9:30" end nothing. */
+const CLAUSE_END = new RegExp(`(?!(?<=\\d)[,:]\\d)${OWN_STOP.source}`)
+
+const SOURCE_NOTES = {
+  zh: "（原文：你在首页写下的一句话。澄幕把它直接放进了样片画面，没有经过 AI 改写；配音与画面都在本机生成。）",
+  en: "(Source: the sentence that you wrote on the home page. Sorvane put it into the sample's picture as it is, without AI; voice and picture are made on this computer.)",
+}
+
 const HEAD_LENGTH = 20
 const CUT_LENGTH = 14
 /** What a storyboard allows as a scene's title, and as its own with room for the number of a copy. */
@@ -30,7 +38,7 @@ const within = (text: string, limit: number) =>
   text.length > limit ? shortened(text, kept => kept.length < limit) : text
 
 function firstClause(text: string): [head: string, rest: string] {
-  const at = text.search(OWN_STOP)
+  const at = text.search(CLAUSE_END)
   if (at < 1) return [text, ""]
   return [
     text.slice(0, at).trim(),
@@ -41,13 +49,25 @@ function firstClause(text: string): [head: string, rest: string] {
   ]
 }
 
-export function ownTextCard(piece: string) {
+/** In letters, that is, in a script whose sentences end with a point. */
+const isAlphabetic = (text: string) => /\p{L}/u.test(text) && !/[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u.test(text)
+
+/** The note also keeps a short sentence above the least length of a source. */
+export const ownSourceText = (text: string) => `${text}\n\n${SOURCE_NOTES[isAlphabetic(text) ? "en" : "zh"]}`
+
+function asSentence(piece: string, whole: string): string {
+  if (isAlphabetic(whole)) return /[.。！!？?…]["'”’»)]*$/.test(piece) ? piece : `${piece}.`
+  return /[。！!？?…]$/.test(piece) ? piece : `${piece}。`
+}
+
+/** `whole` is the text that the piece was cut from: "AI" in a Chinese sentence is Chinese too. */
+export function ownTextCard(piece: string, whole = piece) {
   const [head, rest] = firstClause(piece)
   const isLong = thirdsOf(head) > 3 * HEAD_LENGTH
   return {
     title: isLong ? shortened(head, kept => thirdsOf(kept) <= 3 * CUT_LENGTH) : head,
     subtitle: isLong ? piece : rest,
-    narration: /[。！!？?…]$/.test(piece) ? piece : `${piece}。`,
+    narration: asSentence(piece, whole),
     sourceQuote: piece,
   }
 }
@@ -65,9 +85,9 @@ export function seedOwnText(board: Storyboard, text: string): Storyboard {
   if (!cardProps(first)) throw failure("这支样片的第一幕没有大字标题，换一支带大字的样片再放入文字", { status: 400 })
   const [clause, rest] = firstClause(text.replace(/\s+/g, " ").trim())
   const second = cardProps(next) && next.id !== first.id ? next : { ...structuredClone(first), id: `${first.id}-2` }
-  const card = ownTextCard(clause)
+  const card = ownTextCard(clause, text)
   fill(first, card)
-  if (rest) fill(second, ownTextCard(rest))
+  if (rest) fill(second, ownTextCard(rest, text))
   else {
     fill(second, { ...card, subtitle: "", narration: "" })
     second.duration = { mode: "fixed", seconds: 2 }

@@ -11,6 +11,7 @@ import { importNarrationSeed } from "../narration/seeds/seed-import.ts"
 import { createImportedStoryboardJob } from "../production/works/storyboard-import.ts"
 import { sampleLanguages, seedIdFor } from "../scenes/catalog/sample-locale.ts"
 import { failJob, type JobPatch, jobPath, patchJob } from "../workspace/jobs/job-store.ts"
+import { ownSourceText } from "./own-text.ts"
 import { copyTree } from "./sample-files.ts"
 import { builtinModule, type LibraryRef, readSample, type SampleContent } from "./sample-version.ts"
 
@@ -20,8 +21,6 @@ export type Adjustment = (board: Storyboard, settings: Settings) => unknown
 export type Enqueue = (id: string, options: any) => unknown
 
 const NO_RECORDING = "这支样片暂时没有预置配音，画面与配乐照常；复制后可开启本机配音。"
-const OWN_TEXT_NOTE =
-  "（原文：你在首页写下的一句话。澄幕把它直接放进了样片画面，没有经过 AI 改写；配音与画面都在本机生成。）"
 
 export async function createSampleJob(
   item: LibraryRef,
@@ -40,7 +39,7 @@ export async function createSampleJob(
   const settings = playingSettings(own, voiced)
   await adjust(storyboard, settings)
 
-  const sourceText = (ownText ? `${ownText}\n\n${OWN_TEXT_NOTE}` : content.sourceText) || undefined
+  const sourceText = (ownText ? ownSourceText(ownText) : content.sourceText) || undefined
   const job = await createImportedStoryboardJob({ storyboard, sourceText, settings, rotateOutro })
   await copyScenes(content, job.id)
   const isOneOfSeveral = item.kind === "sample" && sampleLanguages(item.entry).length > 1

@@ -139,12 +139,18 @@ test("the user's own sentence stands on two cards, and English is not cut short"
     ["How the Moon and the Sun together move every single ocean on Earth", "How the Moon and the Sun together move…"],
   ]
   for (const [text, title] of titles) assert.equal(ownTextCard(text).title, title)
+  assert.equal(ownTextCard("1,000 ships sail at 9:30, every day").title, "1,000 ships sail at 9:30")
+  assert.deepEqual(
+    [ownTextCard("Tides"), ownTextCard("Tides turn."), ownTextCard("AI", "AI，改变世界")].map(card => card.narration),
+    ["Tides.", "Tides turn.", "AI。"],
+  )
   const { jobId } = await copySampleProject(
     "T01",
     { text: titles[2][0], aspectRatio: "9:16", language: "en" },
     { enqueue },
   )
   assert.deepEqual([(await compile(jobId)).title, (await getJob(jobId)).settings.height], [titles[2][1], 1920])
+  assert.match(readFileSync(join(jobPath(jobId), "source.txt"), "utf8"), /a day\n\n\(Source: /)
   const { scenes } = await readJson(join(jobPath(jobId), "project.json"))
   assert.deepEqual([scenes[0].component.params.props.title, scenes[1].durationInFrames], [titles[2][1], 60])
   await assert.rejects(copySampleProject("T01", { aspectRatio: "1:1" }, { enqueue }), { status: 400 })

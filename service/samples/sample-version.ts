@@ -36,8 +36,11 @@ export function chosenLanguage({ kind, entry }: LibraryRef, asked: unknown): str
   return baseLanguage(asked) === "en" ? "en" : entry.language
 }
 
-export const titleIn = (item: LibraryRef, language: string): string =>
-  item.kind === "sample" ? localizedField(item.entry, "title", language) : item.title
+/** The catalogue names its templates in Chinese only: in English the example's own title stands for one. */
+export function titleIn(item: LibraryRef, language: string): string {
+  if (item.kind === "sample") return localizedField(item.entry, "title", language)
+  return language === "en" ? templateExampleBoard(item.entry, { language }).title : item.title
+}
 
 export const builtinModule = (name: string) => join(templateFolder(), `${name}.tsx`)
 

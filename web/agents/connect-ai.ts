@@ -15,6 +15,7 @@ export {
   type ConnectReport,
   connectionState,
   providerList,
+  providerName,
   readyProviders,
   type ToolStatus,
 } from "./connect/accounts.ts"

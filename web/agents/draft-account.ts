@@ -6,18 +6,21 @@ import { isDraftingProvider } from "../home/brief/account-choice.ts"
 import { page } from "../page.ts"
 import { applyDesktopSetupDefaults, completeDesktopSetup } from "../settings/desktop-setup.ts"
 import { openAdvancedPanel } from "../settings/settings-dialog.ts"
-import { type AccountPicker, type ConnectReport, mountConnectAi, providerList } from "./connect-ai.ts"
+import { type AccountPicker, type ConnectReport, mountConnectAi, providerList, providerName } from "./connect-ai.ts"
 
 const savedProvider = () => page.state?.settings?.llm?.provider
 
 const availableProviders = (report?: ConnectReport) =>
-  providerList(report).flatMap(({ id = "", name = id, available }) =>
-    isDraftingProvider(name) && available === true ? [name] : [],
-  )
+  providerList(report)
+    .filter(tool => isDraftingProvider(providerName(tool)) && tool.available === true)
+    .map(providerName)
 
-async function readProviders(): Promise<ConnectReport> {
+export async function readProviders(): Promise<ConnectReport> {
   return { ...(await api("/api/llm/providers")), capabilities: page.state?.capabilities }
 }
+
+export const openOtherWay = (mode: string) =>
+  openAdvancedPanel(mode === "api" || mode === "openai-compatible" ? "llmSettingsPanel" : "mcpHelpPanel")
 
 export async function saveDraftProvider(provider: string): Promise<string> {
   if (savedProvider() !== provider) {
@@ -80,7 +83,7 @@ function askForAccount(report: ConnectReport): Promise<string | undefined> {
       },
       onOtherWay(mode) {
         finish()
-        openAdvancedPanel(mode === "api" || mode === "openai-compatible" ? "llmSettingsPanel" : "mcpHelpPanel")
+        openOtherWay(mode)
       },
     })
   })

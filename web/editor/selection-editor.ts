@@ -83,7 +83,9 @@ function createContext(elements: Elements, options: EditorOptions, signal: Abort
 function pick({ state, ops, options, position }: EditorContext, { text, rect, sceneId, frame }: Pick) {
   const { index, storyboard, selection } = state
   const moment = selectionAt("moment", isFiniteNumber(frame) ? frame / fpsOf(index) : position(), index)
-  const place = selection.start === moment.start ? selection : moment
+  // A region that is drawn anywhere inside a range is meant for that range.
+  const isInRange = selection.scope === "range" && moment.start >= selection.start && moment.start < selection.end
+  const place = selection.start === moment.start || (isInRange && text === undefined) ? selection : moment
   const id = sceneId ?? moment.sceneId
   const scene = [...(storyboard?.scenes ?? []), ...scenesOf(index)].find(candidate => candidate.id === id)
   const { status, propPath } = matchElement(text ?? "", scene)

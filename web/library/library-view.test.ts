@@ -164,4 +164,9 @@ test("without samples the templates come first: an example plays, its code is co
   const [request] = await Promise.all([page.waitForRequest("**/T01/copy"), page.click("#liveCopy")])
   assert.equal(request.postDataJSON().palette, "rose")
   await page.locator("#projectView[data-state=ready]").waitFor()
+  // The copy plays by itself, also when its picture came before its music.
+  await page
+    .frameLocator("#liveFrame")
+    .getByText(/0:0[1-9] \//)
+    .waitFor()
 })

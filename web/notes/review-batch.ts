@@ -184,5 +184,3 @@ export function createReviewBatch(options: ReviewBatchOptions) {
     },
   }
 }
-
-export type ReviewBatch = ReturnType<typeof createReviewBatch>

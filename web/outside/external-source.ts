@@ -13,7 +13,7 @@ export function externalSourceStatus(job: Work | null | undefined): string {
     job?.externalSource ?? (job?.sourceHtml && { ...job.sourceHtml, dir: job.sourceHtml.root })
   if (!job || !source) return ""
   const isFallback = job.importWarningCode === "EXTERNAL_BOOKMARK_UNAVAILABLE"
-  const lines = [placeLine(job, source), isFallback && t("app.externalBookmarkFallback"), warningLine(job)]
+  const lines = [placeLine(job, source), isFallback && t("app.externalBookmarkFallback"), refreshWarningText(job)]
   return lines.filter(Boolean).join("\n")
 }
 
@@ -26,7 +26,7 @@ function placeLine({ external }: Work, source: Source): string {
   return t("app.externalWatching", { path: (isOnePage && (source.source || source.path)) || source.dir })
 }
 
-function warningLine({ refreshWarning: warning }: Work): string {
+export function refreshWarningText({ refreshWarning: warning }: Work): string {
   if (!warning) return ""
   if (warning.code === "EXTERNAL_SOURCE_INACCESSIBLE") return t("app.externalSourceUnavailable")
   return t("app.externalRebuildFailed", { message: warning.message?.replace(/^.*/, knownLine) })

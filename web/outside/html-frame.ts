@@ -14,8 +14,6 @@ export type FrameState = {
   key?: ZrHtmlState["key"]
 }
 
-export type FrameController = ReturnType<typeof htmlFrameController>
-
 const KEYS = [" ", "ArrowLeft", "ArrowRight"]
 
 /** The frame has no origin: messages go to "*", and only its window tells its reports from anybody else's. */

@@ -1,6 +1,5 @@
 // What the viewer says about a work.
 import type { HtmlSessionAnswer } from "../../contracts/html-report.ts"
-import type { RefreshWarning } from "../../contracts/job-sources.ts"
 import { t } from "../text/i18n.ts"
 
 export type StatusParts = {
@@ -36,11 +35,6 @@ function hostOf(url: string): string {
   const address = url.startsWith("//") ? `https:${url}` : url
   return URL.canParse(address) ? new URL(address).hostname : url
 }
-
-export const refreshWarningText = ({ code, message }: RefreshWarning) =>
-  code === "EXTERNAL_SOURCE_INACCESSIBLE"
-    ? t("app.externalSourceUnavailable")
-    : t("app.externalRebuildFailed", { message })
 
 /** A page is exported with its own tools, so the button only says so. */
 export function installHtmlExportNotice(button: HTMLElement, notice: HTMLElement, toast: (text: string) => void): void {

@@ -5,13 +5,14 @@ import { whileDisabled } from "../common/elements.ts"
 import type { RouteCall } from "../notes/review-note.ts"
 import { t } from "../text/i18n.ts"
 import { htmlWorkTypeLabel } from "../text/work-status.ts"
+import { refreshWarningText } from "./external-source.ts"
 import { showClips } from "./html-clips.ts"
 import { createFrame, createViewerDialog } from "./html-dialog.ts"
 import { type FrameState, fitFrame } from "./html-frame.ts"
 import { installImport } from "./html-import-form.ts"
 import { createViewerNotes } from "./html-notes.ts"
 import { createPlayback, htmlResumeTime, type Playback } from "./html-playback.ts"
-import { htmlStatusText, installHtmlExportNotice, refreshWarningText, resourceWarnings } from "./html-status.ts"
+import { htmlStatusText, installHtmlExportNotice, resourceWarnings } from "./html-status.ts"
 import { createTransport } from "./html-transport.ts"
 
 const POLL_MS = 600
@@ -211,7 +212,7 @@ export function createViewer(host: ViewerHost, askToClose: () => void) {
       const job = await host.api<JobRecord>(`/api/jobs/${encodeURIComponent(before.job.id)}`)
       if (isHeld() || shown !== before) return
       source.update(job)
-      trouble.source = job.refreshWarning ? refreshWarningText(job.refreshWarning) : ""
+      trouble.source = refreshWarningText(job)
       if (revisionOf(job) !== revisionOf(before.job, before.answer)) {
         const resume = htmlResumeTime(reviewer.notes, picture?.playback.position())
         if (await load(job, { resume, autoplay: false })) refreshedUntil = Date.now() + REFRESHED_FOR_MS

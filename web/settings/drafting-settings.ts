@@ -1,6 +1,6 @@
 // Who writes the storyboards: a signed-in agent tool, or a chat service from a preset. No key is ever entered here.
-import { type ConnectReport, mountConnectAi, type ToolStatus } from "../agents/connect-ai.ts"
-import { saveDraftProvider } from "../agents/draft-account.ts"
+import { mountConnectAi } from "../agents/connect-ai.ts"
+import { openOtherWay, readProviders, saveDraftProvider } from "../agents/draft-account.ts"
 import { desktopBridge } from "../common/desktop-bridge.ts"
 import { byId, element, whileDisabled } from "../common/elements.ts"
 import { api, apiFetch, jsonPost } from "../common/page-api.ts"
@@ -10,7 +10,8 @@ import { page } from "../page.ts"
 import { catalogText } from "../text/catalog-text.ts"
 import { joinSentences, t } from "../text/i18n.ts"
 import { type LlmPreset, presetName } from "./llm-preset.ts"
-import { openAdvancedPanel } from "./settings-dialog.ts"
+
+export { providerName } from "../agents/connect-ai.ts"
 
 export const agentProviderNames: ReadonlySet<string> = new Set(["codex-cli", "claude-cli", "gemini-cli"])
 export const providerLabels: Record<string, string> = {
@@ -30,7 +31,6 @@ let isEdited = false
 
 const field = (id: string) => byId<HTMLInputElement>(id)
 const updateHome = () => page.state && page.newVideo?.update(page.state)
-export const providerName = (entry?: ToolStatus | null) => entry?.name || entry?.id || ""
 export const selectedLlmPreset = () => page.llmPresets.find(({ id }) => id === field("llmPreset").value)
 
 export function installDraftingSettings(): void {
@@ -48,10 +48,6 @@ export function installDraftingSettings(): void {
     event.preventDefault()
     jsonPost("/api/llm-presets/docs", { presetId: selectedLlmPreset()?.id }).catch(error => toast(error.message))
   })
-}
-
-async function readProviders(): Promise<ConnectReport> {
-  return { ...(await api("/api/llm/providers")), capabilities: page.state?.capabilities }
 }
 
 export async function loadLlmSettings(): Promise<void> {
@@ -94,8 +90,7 @@ export function renderAgentProviders(): void {
       if (report) page.llmProviderReport = report
       updateHome()
     },
-    onOtherWay: mode =>
-      openAdvancedPanel(mode === "api" || mode === "openai-compatible" ? "llmSettingsPanel" : "mcpHelpPanel"),
+    onOtherWay: openOtherWay,
   })
 }
 

@@ -49,7 +49,8 @@ function pictureIsCurrent({ id, stage }: JobRecord): void {
 }
 
 function merge(fresh: JobRecord): void {
-  if (page.currentJob) updateProjectStatus(Object.assign(page.currentJob, fresh))
+  // A record that has no details of a failure leaves the field out: those of an earlier one must not explain the next.
+  if (page.currentJob) updateProjectStatus(Object.assign(page.currentJob, { errorDetail: null }, fresh))
 }
 
 async function takeNarration(fresh: JobRecord, focus: Focus | undefined): Promise<void> {

@@ -8,7 +8,7 @@ import { exportTaskState } from "../progress/export-task.ts"
 import { refresh } from "../refresh.ts"
 import { t } from "../text/i18n.ts"
 import { deriveWorkStatus, queuedWorkLabel } from "../text/work-status.ts"
-import { authorWarningText, splitWorkWarnings, workWarningMessages } from "../text/work-warnings.ts"
+import { authorWarningText, splitWorkWarnings, workWarningMessages, workWarningText } from "../text/work-warnings.ts"
 import { documentAssetsNote, renderDeliveryQuality } from "./findings/quality-panels.ts"
 import { renderStatusBox } from "./findings/status-box.ts"
 import { updateCompare } from "./versions/compare.ts"
@@ -52,7 +52,7 @@ export function updateProjectStatus(job: OpenWork, { refreshReview = true } = {}
   const status = deriveWorkStatus(job, { notes: page.selectionEditor?.notes, queued, task, stageText })
   const label = job.previewStopped && !status.working ? t("app.workPlayerStopped") : status.label
   byId("projectStatus").dataset.state = job.previewStopped && !status.working ? "failed" : status.state
-  byId("projectStatus").title = label
+  byId("projectStatus").title = [label, workWarningText(job)].filter(Boolean).join("\n")
   showText(byId("projectStage"), label)
 
   const pictured = renderStage(job)
@@ -73,14 +73,17 @@ export function updateProjectStatus(job: OpenWork, { refreshReview = true } = {}
 function renderStage(job: OpenWork): boolean {
   const playing = page.editorOpening === job.id
   const video = exportedVideo()
-  const address = !playing && job.hasVideo && job.hasProject === false ? workFileAddress(job, "preview.mp4") : null
-  video.hidden = !address
+  const standsIn = Boolean(job.hasVideo) && !playing && job.hasProject === false
+  // Unseen, the film of a one-line video is loaded too: the time until then goes into its report.
+  const isTimed = job.hasVideo && page.descriptionSubmissions.has(job.id)
+  const address = standsIn || isTimed ? workFileAddress(job, "preview.mp4") : null
+  video.hidden = !standsIn
   if (address && video.getAttribute("src") !== address) video.src = address
   if (!address && video.hasAttribute("src")) {
     video.removeAttribute("src")
     video.load()
   }
-  const pictured = playing || Boolean(address)
+  const pictured = playing || standsIn
   byId("projectView").dataset.picture = String(pictured)
   return pictured
 }
@@ -98,7 +101,9 @@ function renderAdvice(job: OpenWork): void {
 /** The page asked for this compile itself, so playback goes on where the user was. */
 function resumeAfterOwnCompile(job: OpenWork): void {
   const request = page.liveResumeRequest
-  if (request?.jobId !== job.id || isWorking(job)) return
+  if (request?.jobId !== job.id) return
+  // A first picture plays while its sound is still being made; a player that has one waits for the whole of the next.
+  if (isWorking(job) && (page.live || !pictureAvailable(job))) return
   // After a failure the next picture is somebody else's.
   if (hasStopped(job)) page.liveResumeRequest = null
   if (!pictureAvailable(job) || pictureStale(job)) return

@@ -65,6 +65,8 @@ export function pushRangeThemes(): void {
 }
 
 function playerOptions(job: OpenWork): LiveOptions {
+  // A copy: fresh records are merged into the open one while the player starts.
+  const opened = { ...job }
   return {
     post: jsonPost,
     toast,
@@ -105,7 +107,7 @@ function playerOptions(job: OpenWork): LiveOptions {
       page.currentJob.previewStopped = stopped
       updateProjectStatus(page.currentJob, { refreshReview: false })
     },
-    onReady: ({ pictureReady }) => playerReady(job, pictureReady),
+    onReady: ({ pictureReady }) => playerReady(opened, pictureReady),
     onPosition(seconds, kind) {
       page.reviewPosition = seconds
       page.selectionEditor?.reportPosition(seconds)

@@ -46,6 +46,8 @@ export type Account = (typeof aiAccounts)[number]
 
 export const accountForProvider = (provider?: string) => aiAccounts.find(account => account.provider === provider)
 
+export const providerName = (entry?: ToolStatus | null) => entry?.name || entry?.id || ""
+
 export function providerList(report?: ConnectReport | null): ToolStatus[] {
   const { agents, providers } = report ?? {}
   return agents ?? (Array.isArray(providers) ? providers : providers?.llm?.providers) ?? []

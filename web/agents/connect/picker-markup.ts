@@ -1,5 +1,5 @@
 import { escapeHtml } from "../../common/markup.ts"
-import { type TextParams, t } from "../../text/i18n.ts"
+import { currentLocale, SOURCE_LOCALE, type TextParams, t } from "../../text/i18n.ts"
 import {
   type Account,
   accountForProvider,
@@ -8,6 +8,7 @@ import {
   type ConnectionState,
   connectionState,
   providerList,
+  providerName,
   readyProviders,
   statusOf,
   type ToolStatus,
@@ -135,8 +136,9 @@ const installProgress = ({ product }: Account) =>
 function otherWays({ report }: PickerState): string {
   const { agentCli, mcp, api } = allowedWays(report?.capabilities)
   const way = (mode: string, key: string) => button(`way-${mode}`, key, "text-button", `data-other-way="${mode}"`)
-  const lines = providerList(report).map(({ name, version, loginEvidence }) => {
-    const facts = [accountForProvider(name)?.name ?? name, version, loginEvidence].filter(Boolean)
+  const lines = providerList(report).map(tool => {
+    const name = providerName(tool)
+    const facts = [accountForProvider(name)?.name ?? name, tool.version, ...evidenceOf(tool)].filter(Boolean)
     return `<p class="hint">${escapeHtml(facts.join(" · "))}</p>`
   })
   const content = joined(
@@ -145,4 +147,16 @@ function otherWays({ report }: PickerState): string {
     fold("diagnostics", "connectDetection", joined(...lines)),
   )
   return fold("other", "connectOther", content)
+}
+
+/** The service words its evidence in Chinese. Other readers get the command or file that it names, and the outcome. */
+function evidenceOf({ loginEvidence = "", status, installed, loggedIn }: ToolStatus): string[] {
+  if (currentLocale() === SOURCE_LOCALE || !/\p{sc=Han}/u.test(loginEvidence)) return [loginEvidence]
+  if (status === "unavailable") return [t("catalog.channel_agentCli_reason")]
+  if (!installed) return [t("first-run.connectMissing")]
+  const asked = loginEvidence.replace(/[^ -~].*/s, "").trim()
+  // Of a tool that doesn't say whether it is signed in, nothing more is known.
+  return typeof loggedIn === "boolean"
+    ? [asked, t(`first-run.${loggedIn ? "connectReady" : "connectSignedOut"}`)]
+    : [asked]
 }

@@ -15,7 +15,7 @@ export function validateColumns(document: unknown, samples: readonly Pick<Sample
   const known = new Set<unknown>(samples.map(({ no }) => no))
   const [keys, ids, episodes] = [new Set(), new Set(), new Set()]
   const isNew = (seen: Set<unknown>, name: unknown) => !seen.has(name) && Boolean(seen.add(name))
-  const checkTitles = (name: unknown, titles: any) => {
+  const checkTitles = (name: unknown, titles?: Record<string, unknown>) => {
     const isTitled = ["zh", "en"].every(code => typeof titles?.[code] === "string" && titles[code].trim())
     if (!isTitled) errors.push(`${name}: missing zh/en titles`)
   }

@@ -3,10 +3,10 @@ import { isStoryboardValidationFailure } from "../../../contracts/environment-er
 import { isRecord } from "../../../contracts/values.ts"
 import { byId, showText } from "../../common/elements.ts"
 import { type OpenWork, page } from "../../page.ts"
-import { exportTaskState } from "../../progress/export-task.ts"
+import { exportRefusal, exportTaskState } from "../../progress/export-task.ts"
 import { renderMakingProgress } from "../../progress/making-progress.ts"
 import { knownSentence } from "../../text/error-sentence.ts"
-import { storyboardHumanMessage } from "../../text/error-text.ts"
+import { storyboardErrorLines, storyboardHumanMessage } from "../../text/error-text.ts"
 import { t } from "../../text/i18n.ts"
 import { canOpenErrorCapabilities } from "../../views.ts"
 import { hasStopped, isQueued } from "../work-record.ts"
@@ -30,7 +30,8 @@ function noticeOf(job: OpenWork, { working, label }: Status, unexplained: boolea
     const message = errorDetail
       ? storyboardHumanMessage(errorDetail)
       : (knownSentence(error) ?? t("app.workFailedKept"))
-    return failed(message, [errorDetail?.code, error ?? errorDetail?.message].filter(Boolean).join("\n"))
+    const details = [...draftFindings(job), errorDetail?.code, error ?? errorDetail?.message]
+    return failed(message, details.filter(Boolean).join("\n"))
   }
   if (job.status === "interrupted") {
     return { state: "warning", icon: "i-exclamation-triangle", message: t("app.workInterrupted") }
@@ -38,9 +39,19 @@ function noticeOf(job: OpenWork, { working, label }: Status, unexplained: boolea
   if (job.status === "cancelled")
     return plain("i-clock-history", t(retryExport ? "app.workExportCancelled" : "app.workCancelled"))
   if (job.status === "storyboard") return unexplained ? plain("i-film", t("app.workStoryboardReady")) : undefined
+  const refusal = exportRefusal(job)
+  if (refusal) return failed(knownSentence(refusal) ?? t("app.workFailedKept"), refusal)
   const faults = job.verification?.runtimeErrors ?? []
   if (faults.length) return failed(t("app.workCheckFailed"), faults.map(faultText).join("\n\n"))
   if (job.verification?.status === "failed") return failed(label, job.verification.error?.message ?? "")
+}
+
+/** Why a description's draft was refused, by scene and field. */
+function draftFindings({ errorDetail, descriptionRepair }: OpenWork): string[] {
+  if (!isStoryboardValidationFailure(errorDetail)) return []
+  // A finding that has no sentence of its own is still about the draft, and must not read as a fault of the service.
+  const findings = descriptionRepair?.errors?.filter(isRecord).map(finding => ({ status: 422, ...finding }))
+  return storyboardErrorLines(findings ?? [])
 }
 
 function faultText(fault: unknown): string {

@@ -28,5 +28,6 @@ test("a description whose tool was signed out is drafted by another try; a refus
   await page.reload()
   await page.locator("#statusMessage").getByText("didn’t pass its check").waitFor()
   assert.ok(await page.locator("#retryButton").isHidden())
+  assert.match((await page.locator("#statusDetailsText").textContent()) ?? "", /^.+Check this field/)
   assert.equal(tools.calls().length, 3)
 })
