@@ -1435,7 +1435,7 @@ function Close(props: SceneInput) {
           opacity={sm((t - s0 + 0.2) / 0.6) * (1 - sm((t - s1 + 0.5) / 0.4))}
         />
         <rect
-          {...box(70, 170, 880, 520, 30)}
+          {...box(56, 170, 928, 520, 30)}
           {...pen(INK, 2, 0.15)}
           fill="rgba(252,247,232,.86)"
           opacity={f3(sm((t - s1 + 0.5) / 0.5))}
