@@ -120,14 +120,14 @@ test("a scene that remembers earlier frames fails the delivery, and one that han
   assert.deepEqual([section?.status, code, sceneId, closed], ["unavailable", "CODE_SCENE_TIMEOUT", "s0", 1])
 })
 
-test("a slideshow and a picture without a licence get their advice and block nothing", async () => {
+test("a slideshow, a picture without a licence and narration turned off block nothing", async () => {
   await mkdir(dataDir(), { recursive: true })
   const { id: assetId } = await importUserAsset(await mediaMaker(dataDir()).picture("sea.png"))
   const scenes = [
     codeScene("card", { ...silent(2.5), assets: [{ slot: "sea", assetId }] }),
-    codeScene("card", silent(2.5)),
+    codeScene("card", { ...silent(2.5), narration: "潮水来了。" }),
   ]
-  const { folder, production } = await makeFilm(scenes, { card: CARD })
+  const { folder, production } = await makeFilm(scenes, { card: CARD }, { narration: false })
   const { pass, slideshow, visibleCaptions } = await checkDelivery(folder)
   assert.deepEqual([pass, slideshow?.status, slideshow?.score, visibleCaptions.status], [true, "warning", 100, "skip"])
   assert.deepEqual(

@@ -20,7 +20,13 @@ import { checkOutputRoot, evidencePath } from "./output-root.ts"
 import { runPerceptualChecks } from "./perceptual.ts"
 import { checkSceneCode, markSceneCodeUnmeasured } from "./scene-code-check.ts"
 import { attachSlideshow } from "./slideshow.ts"
-import { captionsUnavailable, markCaptionDesignSkip, sampleVisibleCaptions } from "./visible-captions.ts"
+import {
+  captionsDisabledByDesign,
+  captionsSkipped,
+  captionsUnavailable,
+  markCaptionDesignSkip,
+  sampleVisibleCaptions,
+} from "./visible-captions.ts"
 
 export type { DeliveryCheckReport }
 export {
@@ -55,7 +61,7 @@ export async function checkDelivery(jobDir: string): Promise<DeliveryCheckReport
   await mkdir(output.root, { recursive: true })
   const checkDir = await mkdtemp(join(output.root, "check-"))
   const artifact = await inspectVideo(jobDir, project)
-  const { visibleCaptions, sceneCode } = await drawStills(jobDir, project, checkDir)
+  const { visibleCaptions, sceneCode } = await drawStills(jobDir, project, checkDir, captionsDisabledByDesign(context))
 
   const estimatedSeconds = numberOf(fieldsOf(metadata["estimate-duration.json"]).estimatedSeconds)
   const { actualSeconds = null } = artifact
@@ -107,18 +113,22 @@ function cutCounts(context: CheckContext, settings: Fields): DeliveryCheckReport
   }
 }
 
-async function drawStills(jobDir: string, project: VideoProject, checkDir: string) {
+async function drawStills(jobDir: string, project: VideoProject, checkDir: string, isCaptionless: boolean) {
   const getBundle = lazyBundle(checkDir)
   try {
-    const visibleCaptions = await sampleVisibleCaptions(project, checkDir, getBundle).catch(error => {
-      console.warn("字幕取样未能完成：", messageOf(error))
-      return captionsUnavailable("CAPTION_RENDER_FAILED", "检查本机渲染依赖与冻结素材，修复后重跑；不能宣称字幕可见。")
-    })
+    const visibleCaptions = isCaptionless
+      ? captionsSkipped()
+      : await sampleVisibleCaptions(project, checkDir, getBundle).catch(captionsNotDrawn)
     return { visibleCaptions, sceneCode: await checkSceneCode(jobDir, project, checkDir, getBundle) }
   } finally {
     // It holds a copy of all the workspace's media, and is no evidence.
     await rm(bundleFolder(checkDir), { recursive: true, force: true })
   }
+}
+
+function captionsNotDrawn(error: unknown) {
+  console.warn("字幕取样未能完成：", messageOf(error))
+  return captionsUnavailable("CAPTION_RENDER_FAILED", "检查本机渲染依赖与冻结素材，修复后重跑；不能宣称字幕可见。")
 }
 
 export async function main(args: string[]): Promise<number> {

@@ -10,7 +10,7 @@ import { renderStills } from "../render/renderer/electron-renderer.ts"
 import { decodePng, type Picture } from "../render/stills/png.ts"
 import { type Classified, classifyDiagnostic } from "../scenes/board/style-floors.ts"
 import { isSceneCode } from "../scenes/code/scene-rules.ts"
-import type { Skip } from "./check-context.ts"
+import type { CheckContext, Skip } from "./check-context.ts"
 import { type BundleGetter, deliveryBundle } from "./delivery/bundle.ts"
 import { compareFrames } from "./determinism.ts"
 import { openFilmSession } from "./film-session.ts"
@@ -57,8 +57,10 @@ export function captionSampleFrames(project: VideoProject): CaptionSample[] {
   return [first.start, Math.ceil(first.end) - 1].map(frame => ({ ...first, frame }))
 }
 
-export function captionsDisabledByDesign({ scenes }: VideoProject): boolean {
+export function captionsDisabledByDesign({ scenes, settings }: CheckContext): boolean {
   if (!scenes?.length || scenes.some(({ captions }) => captions?.some(hasText))) return false
+  // Captions follow the voice: with narration turned off the scenes keep their words, and none of them is shown.
+  if (settings?.narration === false && !scenes.some(({ audioSrc }) => audioSrc)) return true
   const isSilent = ({ narration, sentences }: TimedScene) =>
     typeof narration === "string" && !narration.trim() && !sentences?.some(hasText)
   const bringsOwnWords = (scene: TimedScene) =>
@@ -67,7 +69,7 @@ export function captionsDisabledByDesign({ scenes }: VideoProject): boolean {
   return scenes.every(isSilent) || scenes.every(bringsOwnWords)
 }
 
-export function markCaptionDesignSkip(perceptual: PerceptualReport, project: VideoProject): PerceptualReport {
+export function markCaptionDesignSkip(perceptual: PerceptualReport, project: CheckContext): PerceptualReport {
   if (!captionsDisabledByDesign(project)) return perceptual
   const dimensions = perceptual.dimensions.map(result =>
     result.id === "captionBeats" && result.status === "skip"
@@ -110,6 +112,10 @@ export function pixelDifference(first: Picture, second: Picture): { changedPixel
   return { changedPixels, totalPixels }
 }
 
+export function captionsSkipped(): VisibleCaptions {
+  return { status: "skip", samples: [], skips: [{ reason: NO_CAPTIONS_BY_DESIGN }], diagnostics: [] }
+}
+
 export function captionsUnavailable(code: string, hint: string): VisibleCaptions {
   return { status: "unavailable", samples: [], diagnostics: [classifyDiagnostic({ code, hint })] }
 }
@@ -123,7 +129,7 @@ export async function sampleVisibleCaptions(
   const places = captionSampleFrames(project)
   if (places.length !== 2) {
     return captionsDisabledByDesign(project)
-      ? { status: "skip", samples: [], skips: [{ reason: NO_CAPTIONS_BY_DESIGN }], diagnostics: [] }
+      ? captionsSkipped()
       : captionsUnavailable("CAPTION_SAMPLES_MISSING", "需要两个有效字幕时刻；没有字幕不能证明可见。")
   }
   const samples = await measureCaptions(project, places, checkDir, await getBundle())

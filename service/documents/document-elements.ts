@@ -4,7 +4,7 @@ import { dirname, extname, resolve } from "node:path"
 import { assertCan } from "../base/channel.ts"
 import { messageOf, run } from "../base/common.ts"
 import { codeOf } from "../base/messages/failure.ts"
-import { isInstalled } from "../providers/extract/index.ts"
+import { commandAvailable } from "../base/processes/find-command.ts"
 import { type DocumentPalette, extractPalette } from "./brand-colours.ts"
 import { localImage } from "./document-images.ts"
 import { clipText, DOCUMENT_LIMITS } from "./document-lines.ts"
@@ -81,7 +81,7 @@ async function readPdf(file: string, context: FigureContext): Promise<DocumentTa
   if (context.folder) {
     await guarded("PDF 图片抽取", context, async () => {
       assertPdfTools()
-      if (await isInstalled("pdfimages")) return pdfFigures(file, pages, context)
+      if (commandAvailable("pdfimages")) return pdfFigures(file, pages, context)
       context.warnings.push("未找到 pdfimages，改为整页栅格化带图注的页面")
       return pdfPageRasters(file, pages, context)
     })

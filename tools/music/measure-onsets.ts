@@ -1,6 +1,6 @@
 // How clear a beat each track of the library has: node tools/run.mjs measure-onsets [--write]
 import { execFileSync } from "node:child_process"
-import { readFileSync, writeFileSync } from "node:fs"
+import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { appDir, configFile } from "../../service/base/disk/paths.ts"
 import { STYLE_INSTRUMENTS, STYLES } from "./style-track.ts"
@@ -58,18 +58,16 @@ function instrumentsOf(id: string): string[] | null {
 export function main(args: string[]): number {
   const library = join(appDir(), "public", "music", "library")
   const tracks: Record<string, unknown> = {}
+  const features = configFile("music-features.json")
   // What a score is played on was entered with it.
-  const known = JSON.parse(readFileSync(configFile("music-features.json"), "utf8")).tracks
+  const known = existsSync(features) ? JSON.parse(readFileSync(features, "utf8")).tracks : {}
   for (const { id, file } of JSON.parse(readFileSync(join(library, "index.json"), "utf8")).tracks) {
     const { onsetsPerSecond } = measureTrack(join(library, file))
     tracks[id] = { onsetsPerSecond, instruments: instrumentsOf(id) ?? known[id]?.instruments ?? null }
     console.log(`${id.padEnd(34)} ${String(onsetsPerSecond).padStart(5)} 起音/秒`)
   }
   if (args.includes("--write")) {
-    writeFileSync(
-      configFile("music-features.json"),
-      `${JSON.stringify({ version: 1, method: METHOD, tracks }, null, 2)}\n`,
-    )
+    writeFileSync(features, `${JSON.stringify({ version: 1, method: METHOD, tracks }, null, 2)}\n`)
     console.log("written config/music-features.json")
   }
   return 0

@@ -18,7 +18,7 @@ import { readJson } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { type RouteResult, refuse } from "../../base/messages/route-results.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
-import { capabilitiesRoute } from "../../models/capability-installer.ts"
+import { CAPABILITY_ROUTES, capabilitiesRoute } from "../../models/capability-installer.ts"
 import { getPronunciationText, savePronunciationText } from "../../narration/pronunciation.ts"
 import { addReviewNote, readReviewResponse, updateReviewNote } from "../../notes/review-notes.ts"
 import { openPreviewPath } from "../../opening/preview-open.ts"
@@ -141,7 +141,7 @@ const agentRun =
   ({ params, body }) =>
     agentRunRoute(route, params.id, body)
 
-function byName(names: string[], handler: (name: string) => RouteHandler): RouteHandlers {
+function byName(names: readonly string[], handler: (name: string) => RouteHandler): RouteHandlers {
   return Object.fromEntries(names.map(name => [name, handler(name)]))
 }
 
@@ -154,15 +154,7 @@ export const routeHandlers: RouteHandlers = {
   "POST /api/settings": answer(({ body }) => updateSettings(body)),
   "GET /api/pronunciation": answer(async () => ({ text: await getPronunciationText() })),
   "PUT /api/pronunciation": answer(async ({ body }) => ({ text: await savePronunciationText(body.text) })),
-  ...byName(
-    [
-      "GET /api/capabilities",
-      "POST /api/capabilities/install",
-      "POST /api/capabilities/cancel",
-      "POST /api/capabilities/remove",
-    ],
-    capabilities,
-  ),
+  ...byName(CAPABILITY_ROUTES, capabilities),
 
   "GET /api/briefs": answer(() => briefsState()),
   "POST /api/briefs": ({ body, file }) => createWorkbenchBrief(body, named(file)),

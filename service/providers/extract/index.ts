@@ -1,6 +1,6 @@
 // Who reads PDF files, and who could on this machine.
 import { assertCan } from "../../base/channel.ts"
-import { run } from "../../base/common.ts"
+import { commandAvailable } from "../../base/processes/find-command.ts"
 import {
   extractPdfLayoutWithRadicalFallback,
   extractWithPdftotext,
@@ -40,7 +40,7 @@ export interface ExtractProbes {
 }
 
 export async function inspectExtractProviders(probes: ExtractProbes = {}): Promise<ExtractReport> {
-  const { hasCommand = isInstalled, hasPdfLibrary = isLibraryInstalled } = probes
+  const { hasCommand = commandAvailable, hasPdfLibrary = isLibraryInstalled } = probes
   const current = chosen(probes.engine)
   try {
     assertCan("pdfImport")
@@ -57,13 +57,6 @@ export async function inspectExtractProviders(probes: ExtractProbes = {}): Promi
       { name: "pdflayout", available: hasLibrary, ...(!hasLibrary && { reason: PDF_LIBRARY_MISSING }) },
     ],
   }
-}
-
-export function isInstalled(command: string): Promise<boolean> {
-  return run("/usr/bin/which", [command], { timeout: 5000 }).then(
-    () => true,
-    () => false,
-  )
 }
 
 function isLibraryInstalled(): boolean {

@@ -1,7 +1,7 @@
 // The processes of an installation or a sign-in: in a group of their own, so that a stop reaches all that they started.
 import { type ChildProcess, spawn } from "node:child_process"
 import { mkdir } from "node:fs/promises"
-import { signalGroup } from "../../../base/processes/process-group.ts"
+import { endGroupWithThisProcess, signalGroup } from "../../../base/processes/process-group.ts"
 
 const KILL_AFTER_MS = 500
 
@@ -58,6 +58,7 @@ export async function openFlow({ cwd, platform, signal, timeoutMs, cancelled, ti
       if (stopReason) return resolve({ code: null })
       const env = { ...process.env, NO_COLOR: "1" }
       child = spawn(command, args, { cwd, env, stdio: [input, "pipe", "pipe"], detached: platform !== "win32" })
+      endGroupWithThisProcess(child)
       child.stdin?.on("error", () => {}) // the tool may end without reading
       for (const stream of [child.stdout, child.stderr]) {
         const { write, end } = relay()
