@@ -42,7 +42,7 @@ test("a refused choice is sent again only after a consent, and then as the setup
   assert.deepEqual((await getSettings()).llm, { provider: "openai-compatible", preset: "moonshot" })
 
   await page.evaluate(`void api.settings({ body: { firstRun: { action: "open" } } })`)
-  await page.locator("#setup").getByText("Ready").waitFor()
+  await page.locator("#setup").getByText("Ready", { exact: true }).waitFor()
   await page.getByRole("button", { name: "Start with Claude" }).click()
   await page.locator("#createView").waitFor()
   assert.equal((await getSettings()).llm?.provider, "claude-cli")

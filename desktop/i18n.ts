@@ -15,7 +15,7 @@ type Policy = { locales: { code: string }[]; source: string; fallback: string }
 /** The dictionaries stand in the order in which they are asked. */
 export type DesktopTexts = { locale: string; dictionaries: Dictionary[]; errors: Dictionary[]; policy: Policy }
 
-export const TEXTS_CHANNEL = "desktop:texts"
+export const TEXTS_CHANNEL = "quenlomir:texts"
 
 const listeners = new Set<() => void>()
 let current: DesktopTexts = {

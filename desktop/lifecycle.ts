@@ -5,6 +5,7 @@ import { type RouteResult, refuse } from "../service/base/messages/route-results
 import { recoverInterruptedTasks } from "../service/tasks/interrupted-tasks.ts"
 import { ensureDesktopLocale, t } from "./i18n.ts"
 import type { BridgeInput, JobBridge } from "./pages/job-bridge.ts"
+import { SETTINGS_ROUTE } from "./pages/settings-channel.ts"
 import type { TaskQueue } from "./quit.ts"
 import type { Shell } from "./shell/types.ts"
 import {
@@ -13,6 +14,7 @@ import {
   writeCrashReport,
   writeCrashReportSync,
 } from "./upkeep/crash-report.ts"
+import { readUpdaterStatus } from "./upkeep/updater.ts"
 
 interface Lifecycle {
   app: Pick<Shell, "on" | "version">
@@ -20,8 +22,6 @@ interface Lifecycle {
   service: Pick<TaskQueue, "subscribe">
   readUpdateState?: () => unknown
 }
-
-const SETTINGS = "POST /api/settings"
 
 export async function installDesktopLifecycle({ app, bridge, service, readUpdateState }: Lifecycle): Promise<void> {
   await ensureDesktopLocale()
@@ -32,7 +32,9 @@ export async function installDesktopLifecycle({ app, bridge, service, readUpdate
   async function saveWithCrashPreference(input: BridgeInput): Promise<RouteResult> {
     const { crashReportEnabled, ...body } = input.body
     if (typeof crashReportEnabled !== "boolean") return refuse(400, t("desktop.crashSettingBoolean"))
-    const saved = Object.keys(body).length ? await dispatch(SETTINGS, { ...input, body }) : { status: 200, body: {} }
+    const saved = Object.keys(body).length
+      ? await dispatch(SETTINGS_ROUTE, { ...input, body })
+      : { status: 200, body: {} }
     if (saved.status !== 200) return saved
     await setCrashReportEnabled(crashReportEnabled)
     return { status: 200, body: { ...saved.body, crashReportEnabled } }
@@ -40,11 +42,11 @@ export async function installDesktopLifecycle({ app, bridge, service, readUpdate
 
   bridge.dispatch = async (route, input) => {
     const isCrashPreference = isRecord(input?.body) && Object.hasOwn(input.body, "crashReportEnabled")
-    if (route === SETTINGS && isCrashPreference) return saveWithCrashPreference(input)
+    if (route === SETTINGS_ROUTE && isCrashPreference) return saveWithCrashPreference(input)
     const answer = await dispatch(route, input)
     if (route !== "GET /api/state" || answer.status !== 200) return answer
     const lifecycle = {
-      updater: await readUpdateState?.(),
+      updater: await (readUpdateState ?? readUpdaterStatus)(),
       crashReportEnabled: await readCrashReportEnabled(),
       crashUploadAllowed: can("crashUpload"),
       recovered,

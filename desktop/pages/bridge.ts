@@ -8,7 +8,7 @@ import {
   type PageBridge,
 } from "../../contracts/routes.ts"
 
-export const EVENT_CHANNEL = "workbench:event"
+export const EVENT_CHANNEL = "quenlomir:event"
 
 /** The way to the main process, as the window layer gives it. */
 export interface Channels {

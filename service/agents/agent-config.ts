@@ -67,8 +67,8 @@ function claudeHomeKeys(text: string, workspaceDir?: string): string[] {
   return [...serverKeys(config), ...serverKeys(own)]
 }
 
-function serverKeys(config: any): string[] {
-  const servers = config?.mcpServers
+function serverKeys(config: unknown): string[] {
+  const servers = isRecord(config) && config.mcpServers
   if (!isRecord(servers)) return []
   return SERVER_NAMES.filter(name => Object.hasOwn(servers, name) && isRecord(servers[name]))
 }

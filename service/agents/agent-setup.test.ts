@@ -5,16 +5,20 @@ import { dirname, join } from "node:path"
 import { test } from "node:test"
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js"
 import { scratchWorkspace } from "../api/http/server.fixture.ts"
+import { appDir, dataDir } from "../base/disk/paths.ts"
 import { agentServerLaunch, createBridgeSetup, detectAgentConfigKeys, generateAgentSetup } from "./agent-setup.ts"
 import { connectAgent } from "./mcp/agent.fixture.ts"
 
 const home = scratchWorkspace()
 
-test("the text that is pasted into an agent starts the server", async () => {
-  const { sorvane } = JSON.parse(generateAgentSetup().hosts.claude.content).mcpServers
-  assert.equal(sorvane.env.PXN_DATA, process.env.PXN_DATA)
-  const agent = await connectAgent(new StdioClientTransport(sorvane))
-  await agent.call("get_job", {}).finally(agent.close)
+test("the text that is pasted into an agent starts the server, also that of a packed application", async () => {
+  const folders = { appDir: appDir(), workspaceDir: home, dataDir: dataDir() }
+  for (const options of [{}, agentServerLaunch({ isPackaged: true, execPath: process.execPath, ...folders })]) {
+    const { sorvane } = JSON.parse(generateAgentSetup(options).hosts.claude.content).mcpServers
+    assert.equal(sorvane.env.PXN_DATA, process.env.PXN_DATA)
+    const agent = await connectAgent(new StdioClientTransport(sorvane))
+    await agent.call("get_job", {}).finally(agent.close)
+  }
 })
 
 test("a packed application on Windows starts itself, and its folders survive the quoting", () => {
@@ -24,7 +28,7 @@ test("a packed application on Windows starts itself, and its folders survive the
   const args = JSON.parse(/^args = (.*)$/m.exec(content)![1])
   assert.deepEqual(
     args.slice(1),
-    ["desktop\\worker-runtime.js", "service\\agents\\mcp-server.js"].map(name => folders.appDir + name),
+    ["desktop\\processes\\worker-runtime.js", "service\\agents\\mcp-server.js"].map(name => folders.appDir + name),
   )
   assert.ok(content.includes('cwd = "D:\\\\\\"\\u001B"\n') && content.endsWith('SORVANE_PLAIN_RUNTIME = "1"\n'))
 })

@@ -25,7 +25,7 @@ export function agentServerLaunch({ isPackaged, execPath, appDir, workspaceDir, 
   return {
     ...folders,
     command: execPath,
-    preArgs: ["--import", joinBelow(appDir, "desktop/worker-runtime.js")],
+    preArgs: ["--import", joinBelow(builtRoot(appDir), "desktop/processes/worker-runtime.js")],
     env: { SORVANE_PLAIN_RUNTIME: "1" },
     // No process can start in a folder of the archive.
     cwd: workspaceDir,

@@ -2,7 +2,7 @@
 import { mkdirSync, readFileSync, rmSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { isRecord } from "../../contracts/values.ts"
+import { isRecord, isFilled } from "../../contracts/values.ts"
 import { dataDir } from "./disk/paths.ts"
 import { replaceFileSync } from "./disk/replace-file.ts"
 
@@ -60,7 +60,7 @@ function isEndpointRecord(value: unknown): value is EndpointRecord {
   if (!isRecord(value)) return false
   const { kind, port, pid, startedAt } = value
   const hasAddress = "kind" in value ? kind === "desktop" : isInteger(port, 65_535)
-  const hasTime = typeof startedAt === "string" && startedAt.trim() !== "" && !Number.isNaN(Date.parse(startedAt))
+  const hasTime = isFilled(startedAt) && !Number.isNaN(Date.parse(startedAt))
   return hasAddress && isInteger(pid, MAX_PID) && hasTime
 }
 

@@ -11,7 +11,7 @@ const entries = () => join(process.env.XDG_DATA_HOME || join(homedir(), ".local"
 const mimeType = (scheme: string) => `x-scheme-handler/${scheme}`
 const xdgMime = (...args: string[]) => run("xdg-mime", args, { timeout: 10_000, cwd: homedir() })
 
-/** As the desktop entry specification asks: once for the command line, and once more for the file. */
+/** As the desktop entry format asks: once for the command line, and once more for the file. */
 function quoted(argument: string): string {
   const plain = /^[\w/.,:=@+-]+$/.test(argument) ? argument : `"${argument.replace(/["`$\\]/g, "\\$&")}"`
   return plain.replaceAll("\\", "\\\\").replaceAll("\n", "\\n").replaceAll("%", "%%")

@@ -1,5 +1,5 @@
 // Every failure tells an agent what went wrong, what to do about it, which tool to call next and what to read.
-import { type Fields, isRecord } from "../../../contracts/values.ts"
+import { type Fields, isRecord, fieldsOf } from "../../../contracts/values.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
 import { storyboardImportError } from "../../production/works/storyboard-import.ts"
 import { result, type ToolResult } from "./mcp-result.ts"
@@ -11,7 +11,6 @@ const COPIED = ["path", "jobId", "originalJobId", "suggestedValue", "module", "s
 const TOO_LONG = /(?:超过|达到).{0,40}(?:秒上限|秒的要求)/
 const LENGTHS = /当前内容\s+([\d.]+)\s+秒，加品牌片尾\s+([\d.]+)\s+秒，共\s+([\d.]+)\s+秒，超过\s+([\d.]+)\s+秒上限/
 
-const fieldsOf = (error: unknown): Fields => (isRecord(error) ? error : {})
 const textOf = (value: unknown) => (typeof value === "string" && value ? value : undefined)
 const ownCode = (error: unknown) => textOf(fieldsOf(error).code) ?? "OPERATION_FAILED"
 

@@ -22,9 +22,10 @@ import { boardOf, sceneCode } from "../mcp/agent.fixture.ts"
 import { type AgentRuns, agentRunRoute, createAgentRuns } from "./agent-runs.ts"
 import { editableHashes } from "./editable-files.ts"
 import type { RunCollaborators } from "./run-collaborators.ts"
-import { compiledWork, installStandIns, until } from "./stand-in.fixture.ts"
+import { compiledWork, installStandIns, skipPictureChecks, until } from "./stand-in.fixture.ts"
 
 const tools = installStandIns(scratchWorkspace())
+skipPictureChecks()
 const FORBIDDEN = 'import fs from "node:fs"\nexport default () => <p>{String(fs)}</p>\n'
 const WITH_SUN = {
   "storyboard.json": JSON.stringify({ ...boardOf(["tide", "moon", "sun"]), title: "With a sun" }),
@@ -287,7 +288,7 @@ test("starts that cannot be are refused with what the page needs", async () => {
   assert.deepEqual(await service({ now: () => new Date(Date.now() + 25 * 3_600_000) }).list(), [])
 })
 
-test("after the workbench was killed during a run, its notes can be sent again", async () => {
+test("after the workbench was killed during a run, its tool has gone too and its notes can be sent again", async () => {
   const id = await send()
   tools.plan("codex", { waits: true }, { answer: { notes: [{ id, status: "wontfix" }] } })
   const bench = spawn(process.execPath, [join(appDir(), "dist/tools/run.js"), "workbench", "--port", "0"], {
@@ -305,8 +306,8 @@ test("after the workbench was killed during a run, its notes can be sent again",
   } finally {
     bench.kill("SIGKILL")
     await once(bench, "exit")
-    if (pids.length) process.kill(-pids[0], "SIGKILL")
   }
+  await until(() => !pids.some(isRunning))
   const [run] = await runs.list()
   assert.deepEqual([run.status, run.error?.code, (await note(id)).status], ["failed", "INTERRUPTED", "queued"])
   assert.deepEqual(readdirSync(join(dataDir(), "agent-runs")), [])

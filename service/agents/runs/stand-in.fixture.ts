@@ -1,9 +1,11 @@
 // For tests: programs named like the three agent tools, first on PATH, that do what a test has planned for them.
 import assert from "node:assert/strict"
+import { spawn } from "node:child_process"
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import { setTimeout as pause } from "node:timers/promises"
-import type { AgentTool } from "../../../contracts/review-note.ts"
+import { AGENT_TOOLS, type AgentTool } from "../../../contracts/review-note.ts"
+import { type LaunchedProcess, setTaskLauncher } from "../../tasks/task-launch.ts"
 import { inProcessAgent, SMALL, writeCodeFolder } from "../mcp/agent.fixture.ts"
 
 export interface PlannedCall {
@@ -19,15 +21,25 @@ export interface PlannedCall {
 
 export type RecordedCall = { tool: string; args: string[]; input: string; files: string[]; pids: number[] }
 
-const program = (folder: string) => `#!${process.execPath}
+/** A run asks up to six such questions before it starts: a shell answers them at a fraction of node's cost. */
+const command = (folder: string, tool: string) => `#!/bin/sh
+if [ "$1" = --version ] || [ "$2" = status ]; then
+  read signedIn < '${folder}/signed-in'
+  case ${tool}:$signedIn in
+    claude:claude) echo '{"loggedIn":true}' ;;
+    claude:*) echo '{"loggedIn":false}' ;;
+    *:${tool}) echo "Logged in" ;;
+    *) echo "Not logged in" ;;
+  esac
+else exec '${process.execPath}' '${folder}/tool.cjs' ${tool} "$@"
+fi
+`
+
+const program = (folder: string) => `
 const fs = require("fs"), path = require("path")
-const folder = ${JSON.stringify(folder)}, tool = path.basename(process.argv[1]), args = process.argv.slice(2)
+const folder = ${JSON.stringify(folder)}, [tool, ...args] = process.argv.slice(2)
 const say = value => fs.writeSync(1, JSON.stringify(value) + "\\n")
 const plan = JSON.parse(fs.readFileSync(folder + "/plan.json"))
-if (args[0] === "--version" || args[1] === "status") {
-  console.log(tool === "claude" ? JSON.stringify({ loggedIn: tool === plan.tool }) : tool === plan.tool ? "Logged in" : "Not logged in")
-  return
-}
 const input = fs.readFileSync(0, "utf8"), number = fs.readdirSync(folder + "/calls").length
 const { files = {}, waits, fails, ...step } = plan.calls[number] ?? { fails: "no call was planned" }
 const seen = fs.readdirSync(".", { recursive: true }).filter(name => fs.statSync(name).isFile()).sort()
@@ -65,7 +77,8 @@ export function installStandIns(root: string) {
   const folder = join(root, "tools")
   const calls = join(folder, "calls")
   mkdirSync(join(folder, ".gemini"), { recursive: true })
-  for (const tool of ["codex", "claude", "gemini"]) writeFileSync(join(folder, tool), program(folder), { mode: 0o755 })
+  writeFileSync(join(folder, "tool.cjs"), program(folder))
+  for (const tool of AGENT_TOOLS) writeFileSync(join(folder, tool), command(folder, tool), { mode: 0o755 })
   process.env.PATH = folder + delimiter + process.env.PATH
   process.env.GEMINI_CLI_HOME = folder
 
@@ -75,7 +88,8 @@ export function installStandIns(root: string) {
     for (const path of [calls, join(folder, "go"), credentials]) rmSync(path, { recursive: true, force: true })
     mkdirSync(calls)
     if (tool === "gemini") writeFileSync(credentials, "")
-    writeFileSync(join(folder, "plan.json"), JSON.stringify({ tool, calls: planned }))
+    writeFileSync(join(folder, "signed-in"), `${tool}\n`)
+    writeFileSync(join(folder, "plan.json"), JSON.stringify({ calls: planned }))
   }
 
   async function call(number = 0): Promise<RecordedCall> {
@@ -85,6 +99,19 @@ export function installStandIns(root: string) {
 
   plan(null)
   return { plan, call, count: () => readdirSync(calls).length, release: () => writeFileSync(join(folder, "go"), "") }
+}
+
+/** The check after a compile starts a browser and costs more than the compile. No run waits for it or reads its result. */
+export function skipPictureChecks(): void {
+  setTaskLauncher(({ kind, entry, args, env }) => {
+    if (kind === "verification") throw new Error("this test checks no picture")
+    const child = spawn(process.execPath, [entry, ...args], {
+      env,
+      detached: true,
+      stdio: ["ignore", "ignore", "pipe", "ipc"],
+    })
+    return Object.assign(child, { ownGroup: true }) as LaunchedProcess
+  })
 }
 
 /** A compiled work with the scenes "tide" and "moon". */

@@ -23,8 +23,10 @@ import { queueAgain, type Submitted, submissionView } from "./submission.ts"
 import { savedStoryboard, sceneFiles } from "./work-intake.ts"
 
 const WIND_UP_MS = 5000
+/** With a wait of its own, a call must still end within the minute that a client gives it. */
+const SOUND_MS = 30_000
 const REBUILD_MS = 20_000
-const LOOK_AGAIN_MS = 15
+const LOOK_AGAIN_MS = 25
 
 export const jobBusy = (message = "任务正在处理中") => failure(message, { code: "JOB_BUSY" })
 
@@ -36,9 +38,9 @@ export function isHeld({ service }: McpContext, { id, status }: JobRecord): bool
  * A task reports its result a moment before its process has gone. An agent that acts on the result at once must not
  * be told that the work is busy, so that moment is waited for.
  */
-export async function settledJob({ service }: McpContext, jobId: string): Promise<JobRecord> {
+export async function settledJob({ service }: McpContext, jobId: string, limitMs = WIND_UP_MS): Promise<JobRecord> {
   await watchedSaveBuilt(service, jobId)
-  const deadline = performance.now() + WIND_UP_MS
+  const deadline = performance.now() + limitMs
   for (;;) {
     const job = await checkedJob(jobId)
     const isEnding = TERMINAL.has(job.status) && service.tasks().some(({ id, running }) => id === jobId && running)
@@ -46,6 +48,12 @@ export async function settledJob({ service }: McpContext, jobId: string): Promis
     await delay(LOOK_AGAIN_MS)
   }
 }
+
+/**
+ * Before a change. A compiled work stays held until its sound is mixed, and `wait_job`, to which a refusal would send the
+ * agent, no longer waits for that.
+ */
+const releasedJob = (context: McpContext, jobId: string) => settledJob(context, jobId, SOUND_MS)
 
 /** An agent that saves a file of an outside project sets off the workbench's own rebuild, and then calls at once. */
 async function watchedSaveBuilt(service: McpContext["service"], jobId: string): Promise<void> {
@@ -57,7 +65,7 @@ async function watchedSaveBuilt(service: McpContext["service"], jobId: string): 
 
 /** Stores a storyboard and settings in a work. A setting of null is cleared. */
 export async function updateJob(context: McpContext, jobId: string, storyboard: unknown, settings: Fields = {}) {
-  const job = await settledJob(context, jobId)
+  const job = await releasedJob(context, jobId)
   // An imported work reads "queued" without being in any queue; one that another session has queued is registered.
   const registered = job.status === "queued" && (await readProcessRecord(jobId))
   if (isHeld(context, job) || (registered && ownerAlive(registered.owner))) {
@@ -108,7 +116,7 @@ export async function renderJob(context: McpContext, request: Rerender): Promise
 
 /** Clears what a session that has gone left behind; refuses while a living one has the work. */
 async function makeAvailable(context: McpContext, jobId: string): Promise<void> {
-  const job = await settledJob(context, jobId)
+  const job = await releasedJob(context, jobId)
   if (isHeld(context, job)) throw jobBusy()
   if (job.interruption?.code === "OWNER_DISCONNECTED") await context.service.cancel(jobId)
   if (!(await readProcessRecord(jobId))) return

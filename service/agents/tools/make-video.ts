@@ -171,8 +171,7 @@ async function readRequest(args: Arguments, compileOnly: boolean, beforeRef: str
 
 async function submit(context: McpContext, request: Request): Promise<Submitted> {
   const { external, jobId, videoFilePath, requestId, compileOnly } = request
-  // Only what the call says: the saved settings would lay a voice and music over the project's own sound.
-  if (external) return createExternal(context, external, request.own, requestId, compileOnly)
+  if (external) return createExternal(context, external, request.settings, requestId, compileOnly)
   if (jobId !== undefined) return submitChange(context, request, jobId)
   if (videoFilePath !== undefined) return openVideoFile(context, { ...request, videoFilePath })
   if (request.storyboard !== undefined) return submitStoryboard(context, request)

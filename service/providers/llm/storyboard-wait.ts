@@ -1,4 +1,6 @@
 // How long a storyboard is waited for. After the warning the user may end the attempt; a little later it ends anyway.
+import { messageOf } from "../../base/common.ts"
+
 
 export type WaitBudget = { warningMs: number; graceMs: number }
 /** Times in milliseconds since the epoch. */
@@ -54,7 +56,7 @@ export async function waitForStoryboard<Result>(
     try {
       if (await shouldStop(attemptId)) abort(STOPPED)
     } catch (error) {
-      abort(`无法读取编稿结束请求：${error instanceof Error ? error.message : String(error)}`)
+      abort(`无法读取编稿结束请求：${messageOf(error)}`)
     } finally {
       isAsking = false
     }
