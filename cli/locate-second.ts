@@ -28,7 +28,21 @@ async function placeOnly({ jobId, atSeconds }: { jobId: string; atSeconds: numbe
   return { ok: true, jobId, ...located, editable: Object.fromEntries(files) }
 }
 
-function describe({ seconds, scene, sentence, inOutro, editable = {}, ...rest }: any): string {
+/** What is printed of a located second, of whichever kind of work. */
+type Place = {
+  seconds: number
+  scene?: { index: number; id: string; title?: string } | null
+  sentence?: { text: string } | null
+  inOutro?: unknown
+  editable?: Record<string, string>
+  sourceFile?: string | null
+  framePath?: string | null
+  changedSinceRender?: boolean
+  note?: string
+  diagnostics?: { message: string }[]
+}
+
+function describe({ seconds, scene, sentence, inOutro, editable = {}, ...rest }: Place): string {
   const { framePath, note, diagnostics = [] } = rest
   const names: Record<string, string> = { storyboard: say("分镜：", "Storyboard: "), code: say("代码：", "Code: ") }
   const lines = [
@@ -42,7 +56,7 @@ function describe({ seconds, scene, sentence, inOutro, editable = {}, ...rest }:
     rest.changedSinceRender && !speaksChinese()
       ? "This scene's code has changed since it was compiled; the frame is of the earlier version."
       : note,
-    ...diagnostics.map((finding: any) => say("错误：", "Error: ") + finding.message),
+    ...diagnostics.map(finding => say("错误：", "Error: ") + finding.message),
   ]
   return lines.filter(Boolean).join("\n")
 }

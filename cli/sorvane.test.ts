@@ -109,6 +109,7 @@ test("a video that is gone is not called exported because an earlier film is the
   const { status, lastExportError } = JSON.parse(readFileSync(join(workspace, "jobs", id, "job.json"), "utf8"))
   assert.deepEqual([code, answer.ok, status], [1, false, "done"])
   assert.equal(answer.errors[0].message, lastExportError.message)
+  assert.match(lastExportError.message, /^找不到来源视频/)
 })
 
 test("people are answered in English unless they read Chinese, and a failure keeps its own words", () => {

@@ -115,7 +115,7 @@ export interface JobRecord {
   runtimeErrors?: unknown[] | null
   report?: FilmReport | null
   hasVideo?: boolean
-  /** By these an older work, whose report names no version, tells whether its film is out of date. */
+  /** By these a work whose report names no version, an older one or a video file's, tells whether its film is out of date. */
   videoStale?: boolean
   exportedAt?: string
   contentUpdatedAt?: string

@@ -2,6 +2,7 @@
 // on the same frame because all of them ask here.
 
 import type { TimelineIndex, TimelineScene } from "./timeline-index.ts"
+import { clamp, isFiniteNumber } from "./values.ts"
 
 /** x, y, width and height in fractions of the picture, from its top left corner. */
 export type PickRect = [x: number, y: number, width: number, height: number]
@@ -29,9 +30,9 @@ export function frameAt(seconds: unknown, fps: number) {
 export function noteSeconds(index: TimeIndex, note: NotePlace) {
   const { fps, scenes, totalSeconds } = index
   const scene = note.sceneId ? scenes.find(({ id }) => id === note.sceneId) : undefined
-  if (scene && isNumber(note.offset)) {
-    const start = isNumber(scene.start) ? Math.round(scene.start * fps) : scene.startFrame
-    const end = isNumber(scene.end) ? Math.round(scene.end * fps) : scene.endFrame
+  if (scene && isFiniteNumber(note.offset)) {
+    const start = isFiniteNumber(scene.start) ? Math.round(scene.start * fps) : scene.startFrame
+    const end = isFiniteNumber(scene.end) ? Math.round(scene.end * fps) : scene.endFrame
     // Offsets are stored in milliseconds: rounding restores the frame before the scene's start is added.
     const frame = start + Math.round(note.offset * fps)
     return clamp(frame, start, Math.max(start, end)) / fps
@@ -48,12 +49,4 @@ export function noteShotTime(index: TimeIndex, note: NotePlace) {
     Math.max(0, index.totalFrames - 1),
   )
   return { frameNumber, atSeconds: Math.round((frameNumber / index.fps) * 1000) / 1000 }
-}
-
-function isNumber(value: unknown): value is number {
-  return Number.isFinite(value)
-}
-
-function clamp(value: number, low: number, high: number) {
-  return Math.min(Math.max(value, low), high)
 }

@@ -1,5 +1,4 @@
 // The one check that a storyboard passes before it is stored, compiled or handed back to a model. It throws for no input.
-import { durationBudget } from "./duration-budget.ts"
 import { normalize } from "./evidence.ts"
 import { type QuotedScene, type SourceRange, sentenceFinder, sourceRanges } from "./source-quotes.ts"
 import {
@@ -14,8 +13,11 @@ import {
   type VisualStyle,
 } from "./storyboard.ts"
 import { type StoryboardIssue, shown, storyboardIssueText } from "./storyboard-diagnostics.ts"
+import { budgetWarnings, lengthWarnings } from "./storyboard-lengths.ts"
+import { type Fields, fieldsOf } from "./values.ts"
 
 export { nearestSentence, type SourceRange, sourceParagraphs, sourceRanges } from "./source-quotes.ts"
+export { readingLength } from "./storyboard-lengths.ts"
 
 export type StoryboardDiagnostic = {
   sceneId: string | null
@@ -38,11 +40,8 @@ export type StoryboardValidation = {
   sourceRanges?: Record<string, SourceRange | null>
 }
 
-type Json = Record<string, unknown>
 type Finding = Omit<StoryboardDiagnostic, "sceneId">
 
-const LIMITS = { boardTitle: 22, title: 18, kicker: 20, bullet: 20 }
-const DEFAULT_TARGET_SECONDS = 60
 const NODE_SLOT = /^nodes\[(\d+)\]\.media$/
 
 export function validateStoryboardDetailed(
@@ -50,9 +49,9 @@ export function validateStoryboardDetailed(
   source: unknown = "",
   settings: { visualStyle?: unknown; targetSeconds?: unknown; [key: string]: unknown } = {},
 ): StoryboardValidation {
-  const input = record(board)
-  const { visualStyle, targetSeconds } = record(settings)
-  const scenes = list(input.scenes).map(record)
+  const input = fieldsOf(board)
+  const { visualStyle, targetSeconds } = fieldsOf(settings)
+  const scenes = list(input.scenes).map(fieldsOf)
   const text = typeof source === "string" ? source : ""
   const quoted = scenes.filter(isQuoted)
 
@@ -69,7 +68,7 @@ export function validateStoryboardDetailed(
   const warnings = [
     ...findings.flatMap(({ sceneId, warnings }) => warnings.map(warning => ({ sceneId, ...warning }))),
     ...lengthWarnings(input, scenes),
-    ...budgetWarnings(scenes, targetSeconds ?? DEFAULT_TARGET_SECONDS),
+    ...budgetWarnings(scenes, targetSeconds),
     ...(text ? quoteWarnings(quoted, text) : []),
   ]
   return {
@@ -80,7 +79,7 @@ export function validateStoryboardDetailed(
   }
 }
 
-function schemaErrors(board: unknown, scenes: Json[]): StoryboardDiagnostic[] {
+function schemaErrors(board: unknown, scenes: Fields[]): StoryboardDiagnostic[] {
   const { error } = storyboardSchema.safeParse(board)
   return (error?.issues ?? []).map(raw => {
     const issue = raw as StoryboardIssue
@@ -106,16 +105,16 @@ function schemaErrors(board: unknown, scenes: Json[]): StoryboardDiagnostic[] {
   })
 }
 
-type KnownScene = Json & { component: { id: ComponentId; params?: unknown } }
+type KnownScene = Fields & { component: { id: ComponentId; params?: unknown } }
 
-function hasKnownComponent(scene: Json): scene is KnownScene {
-  const { id } = record(scene.component)
+function hasKnownComponent(scene: Fields): scene is KnownScene {
+  const { id } = fieldsOf(scene.component)
   return typeof id === "string" && Object.hasOwn(componentStyles, id)
 }
 
 function componentFindings(scene: KnownScene, hasSoundtrack: boolean) {
   const { id: component } = scene.component
-  const { mode } = record(scene.duration)
+  const { mode } = fieldsOf(scene.duration)
   const sceneId = idOf(scene) ?? (scene.id === undefined ? "未编号" : shown(scene.id))
   const errors: Finding[] = []
 
@@ -128,7 +127,7 @@ function componentFindings(scene: KnownScene, hasSoundtrack: boolean) {
     component === "external.remotion" ||
     component === "remix.passthrough" ||
     hasSoundtrack ||
-    (mode === "clip" && record(scene.clip).audio === "keep") ||
+    (mode === "clip" && fieldsOf(scene.clip).audio === "keep") ||
     isPureVisualScene(scene)
   if (!narrationOptional && typeof scene.narration === "string" && !scene.narration.trim()) {
     errors.push({
@@ -145,14 +144,14 @@ function componentFindings(scene: KnownScene, hasSoundtrack: boolean) {
 
 function slotFindings(scene: KnownScene) {
   const { id: component, params } = scene.component
-  const { module, nodes } = record(params)
+  const { module, nodes } = fieldsOf(params)
   const errors: Finding[] = []
   const warnings: Finding[] = []
   const bound = new Set<string>()
   const isTemplate = component === "scene.code" && typeof module === "string" && Object.hasOwn(templateSlots, module)
   const drawn = isTemplate ? templateSlots[module] : undefined
 
-  for (const { slot } of list(scene.assets).map(record)) {
+  for (const { slot } of list(scene.assets).map(fieldsOf)) {
     if (typeof slot !== "string") continue
     const node = NODE_SLOT.exec(slot)
     if (!takesSlot(component, slot)) {
@@ -232,70 +231,10 @@ function styleErrors(scenes: KnownScene[], visualStyle: unknown): StoryboardDiag
   ]
 }
 
-function lengthWarnings(board: Json, scenes: Json[]) {
-  const warnings: StoryboardDiagnostic[] = []
-  const measure = (value: unknown, limit: number, warning: Omit<StoryboardDiagnostic, "params">) => {
-    if (typeof value === "string" && readingLength(value) > limit) warnings.push({ ...warning, params: { limit } })
-  }
-  measure(board.title, LIMITS.boardTitle, {
-    sceneId: null,
-    path: "title",
-    code: "BOARD_TITLE_SOFT_LIMIT",
-    message: "视频主标题超过编导建议的 22 字",
-    hint: "缩短视频主标题",
-  })
-  for (const scene of scenes) {
-    const sceneId = idOf(scene)
-    measure(scene.title, LIMITS.title, {
-      sceneId,
-      path: "title",
-      code: "TITLE_SOFT_LIMIT",
-      message: "标题超过编导建议的 18 字",
-      hint: "缩短屏显标题以便扫读",
-    })
-    measure(scene.kicker, LIMITS.kicker, {
-      sceneId,
-      path: "kicker",
-      code: "KICKER_SOFT_LIMIT",
-      message: "眉题超过编导建议的 20 字",
-      hint: "缩短眉题以便扫读",
-    })
-    for (const [index, bullet] of list(scene.bullets).entries()) {
-      measure(bullet, LIMITS.bullet, {
-        sceneId,
-        path: `bullets.${index}`,
-        code: "BULLET_SOFT_LIMIT",
-        message: "要点超过编导建议的 20 字",
-        hint: "缩短屏显要点，细节放入旁白",
-      })
-    }
-  }
-  return warnings
-}
-
-function budgetWarnings(scenes: Json[], targetSeconds: unknown): StoryboardDiagnostic[] {
-  if (typeof targetSeconds !== "number" || !(targetSeconds > 0 && targetSeconds <= 1800)) return []
-  const budget = durationBudget(targetSeconds).characters
-  const characters = scenes
-    .map(({ narration }) => (typeof narration === "string" ? readingLength(narration) : 0))
-    .reduce((sum, length) => sum + length, 0)
-  if (characters <= budget) return []
-  return [
-    {
-      sceneId: null,
-      path: "scenes.narration",
-      code: "NARRATION_BUDGET_EXCEEDED",
-      message: `总旁白 ${characters} 字，超过 ${targetSeconds} 秒建议预算 ${budget} 字`,
-      hint: "精简旁白或提高目标时长；实际时长仍以本地语音为准",
-      params: { characters, targetSeconds, budget },
-    },
-  ]
-}
-
-function quoteWarnings(scenes: (Json & Required<QuotedScene>)[], source: string): StoryboardDiagnostic[] {
+function quoteWarnings(scenes: (Fields & Required<QuotedScene>)[], source: string): StoryboardDiagnostic[] {
   const text = normalize(source)
   const missing = scenes.filter(({ sourceQuote, component }) =>
-    sourceQuote.trim() ? !text.includes(normalize(sourceQuote)) : !isClipComponent(record(component).id),
+    sourceQuote.trim() ? !text.includes(normalize(sourceQuote)) : !isClipComponent(fieldsOf(component).id),
   )
   if (!missing.length) return []
   const nearest = sentenceFinder(source)
@@ -310,32 +249,16 @@ function quoteWarnings(scenes: (Json & Required<QuotedScene>)[], source: string)
   }))
 }
 
-const LATIN_WORD = /\p{Script=Latin}+(?:['’-]\p{Script=Latin}+)*/gu
-
-/**
- * How much there is to read: code points; once a text holds a Latin letter, two for each Latin word and none for white
- * space.
- */
-export function readingLength(text: string) {
-  const words = text.match(LATIN_WORD)?.length ?? 0
-  if (!words) return [...text].length
-  return words * 2 + [...text.replace(LATIN_WORD, "").replace(/\s/gu, "")].length
-}
-
-function record(value: unknown): Json {
-  return typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Json) : {}
-}
-
 /** A copy: unlike the list itself it has no holes. */
 function list(value: unknown): unknown[] {
   return Array.isArray(value) ? [...value] : []
 }
 
-function idOf(scene: Json | undefined) {
+function idOf(scene: Fields | undefined) {
   return typeof scene?.id === "string" ? scene.id : null
 }
 
-function isQuoted(scene: Json): scene is Json & Required<QuotedScene> {
+function isQuoted(scene: Fields): scene is Fields & Required<QuotedScene> {
   return typeof scene.id === "string" && typeof scene.sourceQuote === "string"
 }
 

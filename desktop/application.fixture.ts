@@ -10,14 +10,14 @@ import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/
 import { type Browser, chromium, type Page } from "playwright-core"
 import { findFullBrowser } from "../engine/render/browser-executable.ts"
 import { connectAgent } from "../service/agents/mcp/agent.fixture.ts"
-import { scratchWorkspace } from "../service/api/http/server.fixture.ts"
+import { scratchWorkspace, skipIntroduction } from "../service/api/http/server.fixture.ts"
 import { appDir, dataDir } from "../service/base/disk/paths.ts"
 
 export const PATIENCE_MS = 120_000
 export type Application = ReturnType<typeof startApplication>
 
 /** Also the user's own: links are registered there, and the system's dialogs are a script. */
-export function scratchDesktop() {
+export async function scratchDesktop() {
   assert.ok(findFullBrowser(), "the desktop application needs chromium")
   const root = scratchWorkspace()
   const [bin, asked, answer] = ["bin", "asked.txt", "answer.sh"].map(name => join(root, name))
@@ -32,6 +32,7 @@ export function scratchDesktop() {
     DISPLAY: process.env.DISPLAY ?? ":65000",
     LANGUAGE: "en_US",
   })
+  await skipIntroduction()
   return {
     root,
     dialogsShown: () => readFileSync(asked, "utf8"),

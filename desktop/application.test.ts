@@ -11,7 +11,6 @@ import type { BridgeAnswer, BridgeMethod, BridgeRequest } from "../contracts/rou
 import { type Agent, boardOf, SMALL, writeCodeFolder } from "../service/agents/mcp/agent.fixture.ts"
 import { appDir, dataDir } from "../service/base/disk/paths.ts"
 import { jobPath } from "../service/workspace/jobs/job-store.ts"
-import { updateSettings } from "../service/workspace/settings/settings-store.ts"
 import { positionedFor, workWhen } from "../web/work/loop.fixture.ts"
 import {
   type Application,
@@ -29,7 +28,7 @@ const scene = (name: string) => `export default ({ frame }) => (
   <div style={{ position: "absolute", inset: 0, background: "#fff", color: "#000" }}><h1>${name}:{frame}</h1></div>
 )`
 
-const desktop = scratchDesktop()
+const desktop = await scratchDesktop()
 let application: Application
 let page: Page
 let agent: Agent
@@ -47,7 +46,6 @@ const statusOf = (url: string, headers: Record<string, string>) =>
   )
 
 before(async () => {
-  await updateSettings({ tutorialSeen: true })
   application = startApplication(["--remote-debugging-port=0"])
   await application.ready()
   page = await workbenchPage()

@@ -2,13 +2,12 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import { installStandIns } from "../service/agents/runs/stand-in.fixture.ts"
-import { getSettings, updateSettings } from "../service/workspace/settings/settings-store.ts"
+import { getSettings } from "../service/workspace/settings/settings-store.ts"
 import { scratchDesktop, startApplication, until, workbenchPage } from "./application.fixture.ts"
 
-installStandIns(scratchDesktop().root).plan("claude")
+installStandIns((await scratchDesktop()).root).plan("claude")
 
 test("a refused choice is sent again only after a consent, and then as the setup chose it", async context => {
-  await updateSettings({ tutorialSeen: true })
   const application = startApplication(["--remote-debugging-port=0"])
   context.after(() => application.kill())
   await application.ready()

@@ -8,7 +8,6 @@ import { run } from "../service/base/common.ts"
 import { dataDir } from "../service/base/disk/paths.ts"
 import { getJob, jobPath } from "../service/workspace/jobs/job-store.ts"
 import type { OpenReceipt } from "../service/workspace/jobs/open-receipts.ts"
-import { updateSettings } from "../service/workspace/settings/settings-store.ts"
 import { workWhen } from "../web/work/loop.fixture.ts"
 import {
   type Application,
@@ -21,9 +20,7 @@ import {
   until,
 } from "./application.fixture.ts"
 
-const desktop = scratchDesktop()
-// The introduction would queue a task of its own.
-await updateSettings({ tutorialSeen: true })
+const desktop = await scratchDesktop()
 let application: Application
 let agent: Agent
 let films = 0

@@ -1,13 +1,13 @@
 // Every film of the library, in every language. FILMS=S126,S110 tries only those, verified or not.
 import assert from "node:assert/strict"
 import { existsSync } from "node:fs"
-import { mkdir, writeFile } from "node:fs/promises"
+import { mkdir, truncate, writeFile } from "node:fs/promises"
 import { basename, join } from "node:path"
-import { test } from "node:test"
+import { after, test } from "node:test"
 import type { Storyboard } from "../contracts/storyboard.ts"
 import { isRecord } from "../contracts/values.ts"
 import { appDir, voiceCacheDir } from "../service/base/disk/paths.ts"
-import { wavHeader } from "../service/base/disk/wav.ts"
+import { WAV_HEADER_BYTES, wavHeader } from "../service/base/disk/wav.ts"
 import { compareFrames } from "../service/checks/determinism.ts"
 import { SAMPLE_RATE } from "../service/narration/audio.ts"
 import { readNarrationSeed, type SeedSentence } from "../service/narration/seeds/narration-seed.ts"
@@ -19,7 +19,7 @@ import { readSampleTexts, sampleLanguages, seedIdFor } from "../service/scenes/c
 import { jobParamSpecs, type ParamSpecs, sceneParamWarnings } from "../service/scenes/code/template-meta.ts"
 import { getSettings, validateSettings } from "../service/workspace/settings/settings-store.ts"
 import { enterScratchWorkspace } from "../tools/samples/command.ts"
-import { compileFilm, withFilmFrames } from "../tools/samples/compiled-film.ts"
+import { compileFilm, openFilmStage } from "../tools/samples/compiled-film.ts"
 import { fieldsOfFolder } from "../tools/samples/enter.ts"
 import { sceneModules } from "../tools/samples/film-folder.ts"
 import { staleKitCopies } from "../tools/samples/kit.ts"
@@ -27,6 +27,8 @@ import { staleKitCopies } from "../tools/samples/kit.ts"
 enterScratchWorkspace()
 const asked = process.env.FILMS?.split(",")
 const films = (await sampleEntries()).filter(({ no, license }) => (asked ? asked.includes(no) : license?.verified))
+const stage = openFilmStage()
+after(stage.close)
 
 for (const film of films) {
   test(`${film.no} ${film.title}`, async t => {
@@ -96,18 +98,21 @@ function unspokenCues({ scenes }: Storyboard, declarations: Record<string, Param
 async function cacheAsSilence({ cacheKey, pcmDurationSeconds = 0 }: SeedSentence): Promise<void> {
   const samples = Math.round(pcmDurationSeconds * SAMPLE_RATE)
   await mkdir(voiceCacheDir(), { recursive: true })
-  await writeFile(join(voiceCacheDir(), `${cacheKey}.wav`), [wavHeader({ samples }), Buffer.alloc(2 * samples)])
+  const file = join(voiceCacheDir(), `${cacheKey}.wav`)
+  await writeFile(file, wavHeader({ samples }))
+  await truncate(file, WAV_HEADER_BYTES + 2 * samples)
 }
 
 async function checkPictures(film: SampleEntry): Promise<void> {
   const { seed } = await versionOf(film, film.language)
   for (const sentence of seed?.manifest.sentences ?? []) await cacheAsSilence(sentence)
-  const bare = { musicFile: "library:none", outroMusic: false, brandOutro: "off" }
-  const compiled = await compileFilm(film, film.language, (_board, settings) => Object.assign(settings, bare))
+  const compiled = await compileFilm(film, film.language, (_board, settings) => {
+    settings.brandOutro = "off"
+  })
   // A caption would pass for a picture.
   for (const scene of compiled.project.scenes) scene.captions = []
 
-  await withFilmFrames(compiled, 240, async draw => {
+  await stage.withFrames(compiled, 240, async draw => {
     const { scenes } = compiled.index
     const middles = scenes.map(({ startFrame, endFrame }) => Math.floor((startFrame + endFrame) / 2))
     const pictures = []

@@ -1,18 +1,20 @@
 // Writes the Chinese `catalog` dictionary from the records that the service sends, which it must equal to the letter.
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
+import type { Fields } from "../contracts/values.ts"
 import { appDir } from "../service/base/disk/paths.ts"
 
 export const SOURCE_CATALOG = "web/locales/zh-CN/catalog.json"
 
 type Entry = [name: string, text: string]
+type Listed = { id: string }
 
 const read = (path: string) => JSON.parse(readFileSync(join(appDir(), path), "utf8"))
 
 /** A text that differs by edition is an object of both. */
-function entries(kind: string, id: string, record: Record<string, any>, fields: string[]): Entry[] {
+function entries(kind: string, id: string, record: Fields, fields: string[]): Entry[] {
   return fields.flatMap((field): Entry[] => {
-    const [name, text] = [`${kind}_${id}_${field}`, record[field]]
+    const [name, text] = [`${kind}_${id}_${field}`, record[field] as string | Record<string, string> | undefined]
     if (typeof text === "string") return [[name, text]]
     return text ? [[name, text.direct ?? text.mas], ...variants(name, text)] : []
   })
@@ -32,16 +34,16 @@ function recordTexts(): Entry[] {
       const texts = { ...one, structure: one.strategy.structure.join(" → ") }
       return entries("template", one.id, texts, ["name", "description", "audience", "structure"])
     }),
-    ...read("config/llm-presets.json").flatMap((one: any) => entries("preset", one.id, one, ["name", "notes"])),
-    ...read("config/voices.json").voices.flatMap((one: any) => entries("voice", one.id, one, ["name"])),
-    ...Object.entries<any>(read("config/channel-copy.json")).flatMap(([key, copy]) =>
+    ...read("config/llm-presets.json").flatMap((one: Listed) => entries("preset", one.id, one, ["name", "notes"])),
+    ...read("config/voices.json").voices.flatMap((one: Listed) => entries("voice", one.id, one, ["name"])),
+    ...Object.entries<Fields>(read("config/channel-copy.json")).flatMap(([key, copy]) =>
       entries("channel", key, copy, ["reason", "hint"]),
     ),
-    ...read("templates/scenes/index.json").templates.flatMap((one: any) => [
+    ...read("templates/scenes/index.json").templates.flatMap((one: { no: string; bestFor?: string[] }) => [
       ...entries("scene", one.no, one, ["title", "category"]),
       ...numbered(`scene_${one.no}_bestFor_`, one.bestFor),
     ]),
-    ...(capabilities.capabilities ?? capabilities).flatMap((one: any) =>
+    ...(capabilities.capabilities ?? capabilities).flatMap((one: Listed) =>
       entries("capability", one.id, one, ["name", "benefit", "fallback", "license", "note", "channelAlternative"]),
     ),
   ]

@@ -21,7 +21,18 @@ async function openApplication(args: string[]): Promise<void> {
       "Sorvane is open. It goes on serving agents when its window is closed; Ctrl-Q, or Ctrl-C here, quits it.",
     ),
   )
+  process.once("SIGINT", () => setTimeout(tellOfQuestion, 1500).unref())
   await offerExample()
+}
+
+/** With tasks in the queue a quit asks first, in a dialog that someone who looks at the terminal may not see. */
+function tellOfQuestion(): void {
+  console.log(
+    say(
+      "正在退出。若有任务未完成，请回答弹出的询问；再按一次 Ctrl-C 立即退出。",
+      "Quitting. If tasks are unfinished, a dialog asks what to do with them; another Ctrl-C quits at once.",
+    ),
+  )
 }
 
 async function openInBrowser(): Promise<void> {

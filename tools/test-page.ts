@@ -6,9 +6,8 @@ import type { AddressInfo } from "node:net"
 import { extname, join } from "node:path"
 import { text } from "node:stream/consumers"
 import { chromium, type Page } from "playwright-core"
-import { openServer } from "../service/api/http/server.fixture.ts"
+import { openServer, skipIntroduction } from "../service/api/http/server.fixture.ts"
 import { appDir } from "../service/base/disk/paths.ts"
-import { updateSettings } from "../service/workspace/settings/settings-store.ts"
 
 export interface BrowserOptions {
   /** The browser's preferred language. */
@@ -107,7 +106,7 @@ interface WorkbenchOptions extends BrowserOptions {
 
 /** On the workspace of this process: call `scratchWorkspace()` first. `address` is what follows the origin. */
 export async function openWorkbench({ address = "/", isFirstVisit = false, ...options }: WorkbenchOptions = {}) {
-  if (!isFirstVisit) await updateSettings({ tutorialSeen: true })
+  if (!isFirstVisit) await skipIntroduction()
   const server = await openServer()
   const { browser, page, problems } = await openBrowser(options)
   async function close(): Promise<void> {

@@ -6,7 +6,7 @@ import { delimiter, join } from "node:path"
 import { buildNode, ROOT, sources } from "./esbuild.mjs"
 import { runTestFiles } from "./test-pool.mjs"
 
-const LONGEST = /^(desktop|cli|engine\/render|service\/(checks|opening|production))\//
+const LONGEST = /^(desktop|cli|engine\/render|service\/(checks|opening|production))\/|^templates\/samples\.test/
 
 const wanted = process.argv.slice(2).filter(arg => arg !== "--no-build")
 const files = sources(

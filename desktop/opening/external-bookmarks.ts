@@ -2,6 +2,7 @@
 // run. In the direct edition everything is in place, and nothing is stored.
 import { access, constants, mkdir, readFile, realpath, stat } from "node:fs/promises"
 import { dirname, isAbsolute, join, resolve } from "node:path"
+import { fieldsOf, listOf } from "../../contracts/values.ts"
 import { isInside } from "../../service/base/disk/is-inside.ts"
 import { replaceFileSync } from "../../service/base/disk/replace-file.ts"
 import { codeOf, failure } from "../../service/base/messages/failure.ts"
@@ -161,11 +162,11 @@ async function proposedFolder(path: string): Promise<string> {
 async function storedBookmarks(file: string): Promise<Bookmark[]> {
   try {
     const stored = JSON.parse(await readFile(file, "utf8"))
-    const entries: any[] = stored?.version === 1 && Array.isArray(stored.directories) ? stored.directories : []
-    return entries
-      .filter(entry => typeof entry?.directory === "string" && isAbsolute(entry.directory))
-      .filter(({ bookmark }) => typeof bookmark === "string" && bookmark !== "")
-      .map(({ directory, bookmark }) => ({ directory: resolve(directory), bookmark }))
+    const entries = stored?.version === 1 ? listOf(stored.directories).map(fieldsOf) : []
+    return entries.flatMap(({ directory, bookmark }) => {
+      if (typeof directory !== "string" || !isAbsolute(directory)) return []
+      return typeof bookmark === "string" && bookmark !== "" ? [{ directory: resolve(directory), bookmark }] : []
+    })
   } catch (error) {
     if (codeOf(error) !== "ENOENT") console.warn("[external-bookmarks] RESTORE_UNAVAILABLE")
     return []

@@ -1,8 +1,6 @@
 /** One sample of silence. */
 const SILENCE = "data:audio/wav;base64,UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAAAAA=="
 
-export type SharedAudio = ReturnType<typeof createSharedAudio>
-
 /**
  * Audio elements that the film's sounds take turns with. Some browsers let only those elements sound that a user's
  * click has started once; a sound that appears later in the film then gets one that is already allowed.

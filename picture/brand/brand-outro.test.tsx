@@ -47,6 +47,7 @@ test("a film closes with its user's brand, else with the product's", () => {
     assert.deepEqual(textOf(draw(props, render)), texts, JSON.stringify([props, render]))
   }
   assert.equal(draw({}, { locale: "zh" }), draw({}, { locale: "en" }))
+  assert.equal(draw({}, { style: "constructor" as "still" }), draw({}, { style: "still" }))
 })
 
 test("an outro by itself has its configured length and version", () => {

@@ -2,7 +2,7 @@
 import { mkdirSync, readFileSync, rmSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { isRecord, isFilled } from "../../contracts/values.ts"
+import { isFilled, isRecord } from "../../contracts/values.ts"
 import { dataDir } from "./disk/paths.ts"
 import { replaceFileSync } from "./disk/replace-file.ts"
 

@@ -1,11 +1,12 @@
 // The placed effects as one stereo track, written block by block.
 import { open } from "node:fs/promises"
+import { clamp } from "../../contracts/values.ts"
 import { throughPending } from "../base/disk/pending.ts"
 import { wavHeader } from "../base/disk/wav.ts"
 import { SAMPLE_RATE } from "../narration/audio.ts"
 import { createBackgroundMusicEnvelope, type NarrationWindow, type Silence } from "./bed-envelope.ts"
 import { AMBIENCE, type SoundKind, VOICES } from "./sfx-voices.ts"
-import { BLOCK, clamp } from "./signal.ts"
+import { BLOCK } from "./signal.ts"
 
 type Effects = { events: readonly { kind: SoundKind; start: number; end: number }[]; silences: readonly Silence[] }
 type Track = { samples: number; windows?: readonly NarrationWindow[]; output: string }

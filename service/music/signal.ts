@@ -1,9 +1,9 @@
 // What the bed, the effects and the generated music are made with.
+import { clamp } from "../../contracts/values.ts"
+
 /** Sample frames that are computed and written at a time. */
 export const BLOCK = 16384
 export const STEREO_PCM = ["-ar", "48000", "-ac", "2", "-c:a", "pcm_s16le"]
-
-export const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 export function smoothStep(value: number): number {
   const v = clamp(value, 0, 1)

@@ -3,12 +3,12 @@ import { join } from "node:path"
 import type { VideoProject } from "../../contracts/project.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
 import type { TimelineScene } from "../../contracts/timeline-index.ts"
+import { clamp, isFiniteNumber, isRecord, listOf } from "../../contracts/values.ts"
 import { readJson } from "../base/common.ts"
 import { buildTimelineIndex } from "../render/timeline/timeline-index.ts"
 import type { NarrationWindow, Silence } from "./bed-envelope.ts"
 import { SFX_KINDS, type SfxKind } from "./sfx-kinds.ts"
 import { SHAPES, type SoundKind } from "./sfx-voices.ts"
-import { clamp } from "./signal.ts"
 
 export { renderSfxTrack } from "./sfx-track.ts"
 
@@ -26,16 +26,19 @@ export type PlacedSilence = Silence & { sceneId?: string; at?: string; auto?: tr
 type Skipped = { sceneId?: string; kind?: string; at?: string; reason: string }
 export type ResolvedSfx = { version: number; events: SfxEvent[]; silences: PlacedSilence[]; skipped: Skipped[] }
 
-const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
-const numberOr = (value: unknown, fallback: number) => (Number.isFinite(value) ? (value as number) : fallback)
+type PlannedBeat = { sceneId: string; sfx?: unknown; signature?: unknown }
+
+const numberOr = (value: unknown, fallback: number) => (isFiniteNumber(value) ? value : fallback)
 
 export async function loadSfxPlan(jobDir: string, settings: { sfx?: unknown }): Promise<SfxPlan | null> {
   if (settings?.sfx !== true) return null
   // Most works have no plan.
   const plan = await readJson(join(jobDir, "description-plan.json")).catch(() => null)
-  const beats = listOf(plan?.beatSheet)
-  const cues = beats.flatMap(beat => listOf(beat?.sfx).map(cue => ({ ...cue, sceneId: beat.sceneId })))
-  const signatureScenes = beats.filter(beat => beat?.signature === true).map(beat => beat.sceneId)
+  const beats = listOf(plan?.beatSheet).filter(isRecord) as PlannedBeat[]
+  const cues = beats.flatMap(beat =>
+    (listOf(beat.sfx) as SfxPlan["cues"]).map(cue => ({ ...cue, sceneId: beat.sceneId })),
+  )
+  const signatureScenes = beats.filter(beat => beat.signature === true).map(beat => beat.sceneId)
   return cues.length ? { cues, signatureScenes } : null
 }
 

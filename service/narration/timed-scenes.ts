@@ -29,6 +29,7 @@ export type SpeechCollaborators = {
   ttsProvider?: ProviderFactory
   inspectTtsProviders?: typeof inspectTtsProviders
   alignSentences?: typeof alignSentences
+  writeSceneNarrations?: typeof writeSceneNarrations
 }
 
 export type TimingOptions = SpeechCollaborators &
@@ -77,7 +78,7 @@ export async function makeTimedScenes(
     }
   })
   options.signal?.throwIfAborted()
-  await writeSceneNarrations(jobId, layouts)
+  await (options.writeSceneNarrations ?? writeSceneNarrations)(jobId, layouts)
   return timed
 }
 

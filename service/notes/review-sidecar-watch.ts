@@ -5,16 +5,12 @@ import { dirname, isAbsolute, join, resolve, sep } from "node:path"
 import { type ChokidarOptions, watch as watchFiles } from "chokidar"
 import { isRecord } from "../../contracts/values.ts"
 import { readJson } from "../base/common.ts"
+import type { FolderWatch } from "../base/disk/folder-watch.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
 import { readWork } from "./mirror/destination.ts"
 import type { Review, ReviewNote } from "./note-model.ts"
 import { focusTexts, newFocus, type ReplyFocus, syncReviewSidecar } from "./review-notes.ts"
 import { readReviewLocation } from "./video-review.ts"
-
-interface FolderWatch {
-  on(event: string, listener: (...args: any[]) => void): unknown
-  close(): unknown
-}
 
 export interface SidecarWatchOptions {
   /** The works folder. */

@@ -1,11 +1,10 @@
 // Between a work's own notes and the open format that other tools read and answer. No file is touched here.
-import { type Fields, isFiniteNumber } from "../../contracts/values.ts"
+import { type Fields, fieldsOf, isFiniteNumber } from "../../contracts/values.ts"
 import { type OpenReview, openReviewSchema, VIDEO_REVIEW_SPEC } from "../../contracts/video-review.ts"
 import {
   CLIP_HINT,
   EXTENSION,
   extensionOf,
-  fieldsOf,
   type Hint,
   knownClip,
   merge,

@@ -4,6 +4,7 @@ import { mkdirSync } from "node:fs"
 import { join, relative, sep } from "node:path"
 import { type ChokidarOptions, watch as watchFiles } from "chokidar"
 import type { FocusEvent, FocusPlace, JobEvent } from "../../contracts/job-event-types.ts"
+import type { FolderWatch } from "../base/disk/folder-watch.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
 import { jobsDir } from "../base/disk/paths.ts"
 import { readFocusFile } from "../notes/focus.ts"
@@ -26,11 +27,6 @@ const REVIEW_STATE_FILE = "video-review-state.json"
 
 type Listener = (event: JobEvent) => void
 type FocusRecord = Omit<FocusEvent, "type" | "jobId">
-
-interface FolderWatch {
-  on(event: string, listener: (...args: any[]) => void): unknown
-  close(): unknown
-}
 
 /** A watch of files outside the works folder that belong to works. */
 interface SourceWatch {
@@ -204,8 +200,8 @@ type RecordFile = WatchedFile | typeof OWN_REVIEW_FILE | typeof REVIEW_STATE_FIL
 
 function recordAt(root: string, path: string): { jobId: string; file: RecordFile } | null {
   const [jobId, file, ...deeper] = relative(root, path).split(sep)
-  const isRecord = [OWN_REVIEW_FILE, REVIEW_STATE_FILE, ...Object.keys(WATCHED_FILES)].includes(file)
-  if (!isRecord || deeper.length || !WORK_ID_PATTERN.test(jobId)) return null
+  const isRecordFile = [OWN_REVIEW_FILE, REVIEW_STATE_FILE, ...Object.keys(WATCHED_FILES)].includes(file)
+  if (!isRecordFile || deeper.length || !WORK_ID_PATTERN.test(jobId)) return null
   return { jobId, file: file as RecordFile }
 }
 

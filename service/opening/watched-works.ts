@@ -5,14 +5,13 @@ import type { ChokidarOptions } from "chokidar"
 import type { JobRecord } from "../../contracts/job.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { readJson } from "../base/common.ts"
+import type { FolderWatch } from "../base/disk/folder-watch.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
 
-export interface PathWatcher {
+export interface PathWatcher extends FolderWatch {
   add(path: string): unknown
   unwatch(path: string): unknown
-  on(event: string, listener: (...args: any[]) => void): unknown
-  close(): unknown
 }
 
 export type WatcherFactory = (paths: string[], options: ChokidarOptions) => PathWatcher

@@ -100,9 +100,10 @@ test("new bytes bring a new picture at the last note; the same bytes, or a busy 
   await writeVideo(file, { colour: "blue", sound: false })
   await patchJob(id, { status: "running" })
   assert.equal(await refreshVideoFileJob(id), null)
-  await patchJob(id, { status: "done" })
+  await patchJob(id, { status: "done", hasVideo: true })
   const refreshed = (await Promise.all([refreshVideoFileJob(id), refreshVideoFileJob(id)])).filter(Boolean)
   assert.equal(refreshed.length, 1)
+  assert.equal(refreshed[0]!.videoStale, true)
   const { assetId, audioCodec } = (await getJob(id)).sourceVideo!
   assert.deepEqual([assetId, audioCodec], [sourceVideo!.assetId, undefined])
   assert.notEqual(await mediaOf(id), before)
@@ -114,7 +115,8 @@ test("an export keeps the video's own sound alone, and never comes from a file c
   const file = await writeVideo(at("final.mp4"), { seconds: 0.4 })
   const { id, settings } = await createVideoFileJob(file)
   await patchJob(id, { settings: { ...settings, aspectPreset: undefined, width: 1280, height: 720 } })
-  await produce(id, { fromStoryboard: true })
+  await patchJob(id, { videoStale: true })
+  assert.equal((await produce(id, { fromStoryboard: true })).videoStale, false)
   const film = join(jobPath(id), "preview.mp4")
   const loudness = async (input: string) => {
     const { stderr } = await run("ffmpeg", ["-i", input, "-af", "volumedetect", "-f", "null", "-"])

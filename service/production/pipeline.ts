@@ -65,6 +65,7 @@ export type ProductionCollaborators = RendererCollaborators &
   OutsideCollaborators &
   SpeechCollaborators & {
     scheduleVerification?: typeof scheduleJobVerification
+    startSound?: typeof startSound
   }
 
 /** Callers hold the processing lock. */
@@ -114,7 +115,7 @@ async function runProduction(
 
   const found = await getJob(id)
   if (found.sourceVideo) {
-    await openVideoFile(found, options)
+    await prepareVideoSource(found, options)
     // Such a work is its video: there is nothing more to compile.
     if (compileOnly && !storyboardOnly) return readStoredJob(id)
   }
@@ -141,7 +142,7 @@ async function withNarrationChecked(job: JobRecord, { fromStoryboard, storyboard
   return (await import("./seed-check.ts")).checkSeededNarration(job)
 }
 
-async function openVideoFile(job: JobRecord, { compileOnly = false, storyboardOnly = false }: ProductionOptions) {
+async function prepareVideoSource(job: JobRecord, { compileOnly = false, storyboardOnly = false }: ProductionOptions) {
   const forExport = !compileOnly && !storyboardOnly
   try {
     await prepareVideoFileJob(job, { compileOnly: compileOnly && !storyboardOnly, forExport })
@@ -216,7 +217,8 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
       style: jobOutroStyle(job, settings),
     }),
   }
-  const sound = startSound(project, { jobId: id, jobDir, board, settings, brandOutroRender })
+  const mix = run.collaborators.startSound ?? startSound
+  const sound = mix(project, { jobId: id, jobDir, board, settings, brandOutroRender })
   await progress.finish("audio", { ttsMisses: tts?.cache.misses ?? 0, ttsHits: tts?.cache.hits ?? 0 })
 
   const compiling = compileSceneCodeProject(project, { jobId: id, jobDir, publicDir: publicDir() })
@@ -368,7 +370,7 @@ async function finishExport(run: Run, picture: Picture): Promise<JobRecord> {
   const stage = isLimited
     ? "视频已生成，请查看质量与限制"
     : stageText(project.brandOutro ? "generatedWithOutro" : "generated")
-  const made: JobPatch = { report: full, hasVideo: true }
+  const made: JobPatch = { report: full, hasVideo: true, ...(sourceVideo && { videoStale: false }) }
   const done: JobPatch = { status: "done", stage, progress: 100, error: null }
   const isReviewed = settings.review !== "off" && !options.skipReview
   // The film is on record before its review, which may take hours and be cancelled.

@@ -1,6 +1,6 @@
 // The main of a task process: one production for one work, and nothing left behind when its launcher goes.
 import { setTimeout as delay } from "node:timers/promises"
-import { isRecord } from "../../contracts/values.ts"
+import { fieldsOf } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
 import { environmentFailure } from "../base/messages/environment-errors.ts"
 import { codeOf } from "../base/messages/failure.ts"
@@ -102,12 +102,19 @@ function isOwnRecord(record: ProcessRecord | undefined, token: string): record i
 function failureMessage(error: unknown) {
   return {
     type: "error",
-    // Only the message is shown: the files and lines of an outside project must stand in it.
-    message: codeOf(error)?.startsWith("EXTERNAL_") ? externalRefreshWarning(error).message : messageOf(error),
+    message: shownMessage(error),
     // What the work keeps of it: the voice or program that this machine lacks, else the failure's code.
     detail: environmentFailure(error) ?? { code: codeOf(error) },
-    ...(isRecord(error) && error.exportPreflight === true && { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" }),
+    ...(fieldsOf(error).exportPreflight === true && { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" }),
   }
+}
+
+/** Only the message is shown: the files and lines of an outside project must stand in it. */
+function shownMessage(error: unknown): string {
+  if (codeOf(error)?.startsWith("EXTERNAL_")) return externalRefreshWarning(error).message
+  const { exportPreflight, code, syscall } = fieldsOf(error)
+  const isSourceGone = exportPreflight === true && code === "ENOENT" && syscall === "stat"
+  return isSourceGone ? "找不到来源视频，请把它放回原处后重新导出" : messageOf(error)
 }
 
 const SCAN_LIMIT_MS = 2500

@@ -1,6 +1,7 @@
 // A sample or a template's example becomes an ordinary work of the user's.
 import { OWN_TEXT_RATIOS } from "../../contracts/samples.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
+import { isFilled } from "../../contracts/values.ts"
 import { codeOf, failure } from "../base/messages/failure.ts"
 import { LIVE_PALETTES, liveExportPatch } from "../live/live-export.ts"
 import type { SeedOptions } from "../narration/seeds/narration-seed.ts"
@@ -58,14 +59,13 @@ export async function copySampleProject(ref: unknown, body: CopyRequest = {}, st
 
 function checkRequest({ language = "", requestId, palette, text, aspectRatio }: CopyRequest): void {
   const refuse = (message: string) => failure(message, { status: 400 })
-  const isText = (value: unknown) => typeof value === "string" && value.trim() !== ""
   if (typeof language !== "string") throw refuse("language 需要是语言代码")
-  if (requestId !== undefined && !(isText(requestId) && requestId.length <= 160))
+  if (requestId !== undefined && !(isFilled(requestId) && requestId.length <= 160))
     throw refuse("requestId 需要 1～160 字符")
   if (palette !== undefined && !LIVE_PALETTES.some(({ id }) => id === palette)) {
     throw refuse("palette 需要是即时播放里的配色编号")
   }
-  if (text !== undefined && !(isText(text) && [...text.trim()].length <= 200))
+  if (text !== undefined && !(isFilled(text) && [...text.trim()].length <= 200))
     throw refuse("要放进样片的文字需要 1～200 字")
   if (aspectRatio !== undefined && !(text && OWN_TEXT_RATIOS.some(ratio => ratio === aspectRatio))) {
     throw refuse("aspectRatio 只和 text 一起用，取 16:9、9:16 或 1:1")

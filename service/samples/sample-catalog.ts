@@ -1,6 +1,7 @@
 // The samples as the sample library shows them. Only samples whose content rights are verified are listed.
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
+import { isFilled } from "../../contracts/values.ts"
 import { readJson } from "../base/common.ts"
 import { appDir } from "../base/disk/paths.ts"
 import {
@@ -153,7 +154,7 @@ function titlesOf(entry: SampleEntry, languages: readonly string[]): { titles?: 
 
 function describe(entry: SampleEntry, shownIn: string): string {
   const { description, summary, category } = entry
-  const isDescribed = typeof description === "string" && description.trim() !== ""
+  const isDescribed = isFilled(description)
   const isChinese = /^zh(?:[-_]|$)/i.test(String(shownIn).trim())
   return sampleSummary(
     { ...entry, summary: isDescribed ? description : summary },

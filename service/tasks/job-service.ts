@@ -1,9 +1,11 @@
 // The queue of one serving process: one task at a time, each in a process of its own that can be ended with all it started.
 
 import type { JobRecord, TaskKind } from "../../contracts/job.ts"
+import { fieldsOf } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
 import { requestsFile } from "../base/disk/paths.ts"
 import { environmentFailure } from "../base/messages/environment-errors.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { rendererCrashFailure } from "../base/messages/ui-text-codes.ts"
 import {
   cleanStoppedTask,
@@ -211,11 +213,13 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
   }
 
   function progressHandler(id: string, options: QueueOptions) {
+    let logged = ""
     return (value: unknown) => {
       const text = emitProgress(id, value)
       try {
         if (options.onProgress) options.onProgress(text)
-        else console.error(text)
+        else if (text !== logged) console.error(text)
+        logged = text
       } catch (error) {
         console.error("任务事件监听失败：", error)
       }
@@ -230,7 +234,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     return text
   }
 
-  async function settleFailure(task: RunningTask, error: any, before: JobPatch | undefined): Promise<void> {
+  async function settleFailure(task: RunningTask, error: unknown, before: JobPatch | undefined): Promise<void> {
     const { id } = task
     if (!produce) {
       try {
@@ -246,11 +250,11 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
       if (task.hasSucceeded) return emit(id, "completed")
     }
     const message = messageOf(error)
-    if (error?.code === "VIDEO_EXPORT_PREFLIGHT_FAILED" && before) {
+    if (codeOf(error) === "VIDEO_EXPORT_PREFLIGHT_FAILED" && before) {
       await service.patchJob(id, { ...before, lastExportError: { message, at: new Date().toISOString() } })
       return emit(id, "error", message)
     }
-    if (error?.code === "TASK_INTERRUPTED") {
+    if (codeOf(error) === "TASK_INTERRUPTED") {
       const stage = "制作已中断，可重试"
       await service.patchJob(id, { status: "interrupted", stage, partialArtifacts: true, error: null })
       return emit(id, "interrupted")
@@ -260,7 +264,8 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     const diagnosis =
       job?.status === "error" && job.errorDetail ? environmentFailure({ ...job, ...job.errorDetail }) : null
     // The work keeps what was wrong with its content or this machine, not only that its task failed.
-    const cause = !produce && error?.detail ? { ...error.detail, message } : error
+    const { detail } = fieldsOf(error)
+    const cause = !produce && detail ? { ...detail, message } : error
     const failure = diagnosis ?? environmentFailure(cause) ?? rendererCrashFailure(message)
     try {
       if (!diagnosis) await service.failJob(id, message, cause)

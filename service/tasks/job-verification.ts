@@ -7,6 +7,7 @@ import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { Verification, VerificationWorker } from "../../contracts/job-reports.ts"
 import type { VideoProject } from "../../contracts/project.ts"
+import { fieldsOf, listOf } from "../../contracts/values.ts"
 import { messageOf, readJson, writeJson } from "../base/common.ts"
 import { appDir, publicDir } from "../base/disk/paths.ts"
 import { codeOf } from "../base/messages/failure.ts"
@@ -227,14 +228,15 @@ async function check(id: string, signal: AbortSignal, smoke: Smoke) {
 const smokeProject: Smoke = async (project, options) =>
   (await import("../render/smoke/scene-runtime-smoke.ts")).smokeSceneCodeProject(project, options)
 
-function failureOf(error: any) {
+function failureOf(error: unknown) {
+  const { runtimeErrors, checkedScenes } = fieldsOf(error)
   return {
     status: "failed" as const,
     runtimeChecked: false,
-    runtimeErrors: error?.runtimeErrors ?? [],
-    checkedScenes: error?.checkedScenes ?? [],
+    runtimeErrors: listOf(runtimeErrors),
+    checkedScenes: listOf(checkedScenes),
     error: {
-      code: typeof error?.code === "string" && error.code ? error.code : "SCENE_RUNTIME_SMOKE_UNAVAILABLE",
+      code: codeOf(error) || "SCENE_RUNTIME_SMOKE_UNAVAILABLE",
       message: messageOf(error),
     },
   }

@@ -79,7 +79,8 @@ async function readRequests(file: string): Promise<Requests> {
 }
 
 function parseRequests(text: string): Requests | undefined {
-  const isEntry = (entry: any) => typeof entry === "string" || (isText(entry?.jobId) && isText(entry.fingerprint))
+  const isEntry = (entry: unknown) =>
+    typeof entry === "string" || (isRecord(entry) && isText(entry.jobId) && isText(entry.fingerprint))
   try {
     const requests = JSON.parse(text)
     return isRecord(requests) && Object.values(requests).every(isEntry) ? (requests as Requests) : undefined

@@ -74,7 +74,7 @@ async function buildTrack([sound, tempo, title, mood, energy, uses]: Recipe, lib
     file,
     title,
     ...credit,
-    attribution: `“${title}”，Sorvane 程序化生成。`,
+    attribution: `“${title}” · Sorvane`,
     modifications: "",
     sha256: digest,
     vocal: false,

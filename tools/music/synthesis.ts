@@ -1,8 +1,8 @@
 // What both music generators share.
 import { mkdir, writeFile } from "node:fs/promises"
 import { dirname } from "node:path"
+import { clamp } from "../../contracts/values.ts"
 import { WAV_HEADER_BYTES, wavHeader } from "../../service/base/disk/wav.ts"
-import { clamp } from "../../service/music/signal.ts"
 
 export type Stereo = [left: number, right: number]
 

@@ -9,20 +9,24 @@ import { type Kit, kitFilesOf, readKit, unexported, withKits } from "./kit-copy.
 
 /** The modules whose copy differs from the kit, with the text that they should have. */
 export async function staleKitCopies(folder: string): Promise<{ file: string; text: string }[]> {
-  const kits = new Map<string, Kit>()
-  const kitIn = (name: string) => {
-    const file = join(folder, name)
-    // A line may fit once its `export` is gone.
-    if (!kits.has(file)) kits.set(file, readKit(formatted("kit.tsx", unexported(file, readFileSync(file, "utf8")))))
-    return kits.get(file)!
-  }
-  const stale = []
-  for (const file of await sceneModules(folder)) {
-    const before = await readFile(file, "utf8")
-    const text = withKits(file, before, kitFilesOf(before).map(kitIn))
-    if (text !== before) stale.push({ file, text })
-  }
-  return stale
+  const files = await sceneModules(folder)
+  const sources = await Promise.all(files.map(file => readFile(file, "utf8")))
+  const kits = readKits(folder, [...new Set(sources.flatMap(kitFilesOf))])
+  return files.flatMap((file, at) => {
+    const own = kitFilesOf(sources[at]).map(name => kits.get(name)!)
+    const text = withKits(file, sources[at], own)
+    return text === sources[at] ? [] : [{ file, text }]
+  })
+}
+
+const BETWEEN_KITS = "\n// next kit\n"
+
+/** Formatted anew, as a line may fit once its `export` is gone; all in one text, as the formatter is slow to start. */
+function readKits(folder: string, names: string[]): Map<string, Kit> {
+  if (!names.length) return new Map()
+  const sources = names.map(name => join(folder, name)).map(file => unexported(file, readFileSync(file, "utf8")))
+  const texts = formatted("kit.tsx", sources.join(BETWEEN_KITS)).split(BETWEEN_KITS)
+  return new Map(names.map((name, at) => [name, readKit(`${texts[at].trim()}\n`)]))
 }
 
 export async function copyKit(folder: string): Promise<string[]> {

@@ -84,7 +84,7 @@ function trackRecord(id: string, { heading }: Score, digest: string): MusicTrack
     license: "project-original",
     licenseUrl: "",
     attributionRequired: false,
-    attribution: `“${title}”，Sorvane 原创配乐，音色来自 FluidR3 GM（Frank Wen，MIT 许可）。`,
+    attribution: `“${title}” · Sorvane · SoundFont: FluidR3 GM (Frank Wen, MIT)`,
     modifications: "",
     sha256: digest,
     vocal: false,

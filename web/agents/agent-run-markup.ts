@@ -2,7 +2,15 @@
 import { escapeHtml } from "../common/markup.ts"
 import { button, words } from "../editor/editor-markup.ts"
 import { currentLocale, t } from "../text/i18n.ts"
-import { type AgentRun, agentName, CONNECT_CODES, failureText, type RunError, runText } from "./agent-run-text.ts"
+import {
+  type AgentRun,
+  agentName,
+  CONNECT_CODES,
+  COPY_CODES,
+  failureText,
+  type RunError,
+  runText,
+} from "./agent-run-text.ts"
 
 export interface PanelState {
   run?: AgentRun | null
@@ -25,6 +33,7 @@ const statusHtml = (run: AgentRun) =>
 export function panelHtml({ run, queued, canRun, connect, busy = false }: PanelState): string {
   if (!canRun) return storeHtml()
   if (run?.status === "running") return runningHtml(run)
+  if (connect && COPY_CODES.includes(connect.code ?? "")) return reasonHtml(connect) + row(action("copy", "agent.copy"))
   const outcome = connect ? connectHtml(connect) : run ? endedHtml(run, busy) : ""
   if (!queued) return `${outcome}<p class="hint" data-zr="agent-run-hint">${words("agent.hint")}</p>`
   const label = words(run?.status === "failed" ? "agent.retry" : "agent.start", { count: queued })
@@ -47,8 +56,9 @@ function runningHtml(run: AgentRun): string {
     <div class="progress" aria-hidden="true"></div>`
 }
 
-const connectHtml = (reason: RunError) =>
-  `<p data-zr="agent-run-connect-reason" role="alert">${escapeHtml(failureText(reason, reason.provider))}</p>${connectRow()}`
+const reasonHtml = (reason: RunError) =>
+  `<p data-zr="agent-run-connect-reason" role="alert">${escapeHtml(failureText(reason, reason.provider))}</p>`
+const connectHtml = (reason: RunError) => reasonHtml(reason) + connectRow()
 
 function endedHtml(run: AgentRun, busy: boolean): string {
   if (run.status === "done" && run.canUndo) return statusHtml(run) + row(action("undo", "agent.undo", busy))

@@ -5,6 +5,9 @@ import { formatNumber, t } from "../text/i18n.ts"
 /** The failures that call for connecting an agent tool rather than for another try. */
 export const CONNECT_CODES: readonly string[] = Object.freeze(["CLI_NOT_INSTALLED", "CLI_NOT_LOGGED_IN"])
 
+/** The refusals of a work whose source lies in the user's own project: only the agent that works there can help. */
+export const COPY_CODES: readonly string[] = Object.freeze(["SOURCE_VIDEO_AGENT_COPY", "EXTERNAL_REMOTION_AGENT_COPY"])
+
 export const FAILURE_CODES: readonly string[] = Object.freeze([
   ...CONNECT_CODES,
   ...`AGENT_TIMEOUT AGENT_FAILED AGENT_OUTPUT_INVALID NO_CHANGES COMPILE_FAILED CHANGED_DURING_RUN INTERRUPTED CANCELLED

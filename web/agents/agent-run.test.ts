@@ -5,6 +5,7 @@ import { boardOf } from "../../service/agents/mcp/agent.fixture.ts"
 import { compiledWork, installStandIns, until } from "../../service/agents/runs/stand-in.fixture.ts"
 import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"
 import { jobService } from "../../service/tasks/job-service.ts"
+import { patchJob } from "../../service/workspace/jobs/job-store.ts"
 import { openWorkbench } from "../../tools/test-page.ts"
 
 const tools = installStandIns(scratchWorkspace())
@@ -88,4 +89,11 @@ test("a batch goes to the chosen tool with the chosen notes, and its failure is 
   await says("review-batch-status", /Gemini CLI didn’t finish.*out of quota/)
   await says("review-batch-count", "0 of 1")
   assert.deepEqual(bench.problems, [])
+})
+
+test("a work whose source lies outside says why no agent starts, and offers its notes for copying", async () => {
+  await patchJob(jobId, { sourceVideo: { path: "/films/tide.mp4" } as never })
+  await part("agent-run-start").click()
+  await says("agent-run-connect-reason", "Copy the notes to the agent that made it")
+  assert.deepEqual(await part("agent-run-slot").locator("button").allInnerTexts(), ["Copy notes"])
 })

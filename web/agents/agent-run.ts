@@ -6,7 +6,7 @@ import { keepingFocus } from "../notes/review-redraw.ts"
 import { postTo } from "../notes/review-routes.ts"
 import { t } from "../text/i18n.ts"
 import { handoffHtml, noteRunHtml, panelHtml } from "./agent-run-markup.ts"
-import { type AgentRun, CONNECT_CODES, failureText, type RunError } from "./agent-run-text.ts"
+import { type AgentRun, CONNECT_CODES, COPY_CODES, failureText, type RunError } from "./agent-run-text.ts"
 
 export { AGENT_NAMES } from "../../contracts/agent-run.ts"
 export { handoffHtml, noteRunHtml, panelHtml } from "./agent-run-markup.ts"
@@ -72,8 +72,9 @@ export function createAgentRunPanel(options: AgentPanelOptions) {
     try {
       if ((await send("agent-run", noteIds?.length ? { noteIds } : {}))?.followUp) toast(t("agent.followUp"))
     } catch (error) {
-      const { code = "", detail } = error as Refusal
-      if (!CONNECT_CODES.includes(code)) tell(error as Refusal)
+      const { code = "", message, detail } = error as Refusal
+      if (COPY_CODES.includes(code)) connectReasons.set(jobId, { code, message })
+      else if (!CONNECT_CODES.includes(code)) tell(error as Refusal)
       else connectReasons.set(jobId, { code, provider: detail?.provider, loginCommand: detail?.loginCommand })
     }
     decorate()

@@ -15,6 +15,9 @@ const availableProviders = (report?: ConnectReport) =>
     .filter(tool => isDraftingProvider(providerName(tool)) && tool.available === true)
     .map(providerName)
 
+/** Until the user has chosen one, an account that is ready is the better guess. */
+export const likelyProvider = () => savedProvider() ?? availableProviders(page.llmProviderReport ?? undefined)[0]
+
 export async function readProviders(): Promise<ConnectReport> {
   return { ...(await api("/api/llm/providers")), capabilities: page.state?.capabilities }
 }

@@ -1,9 +1,11 @@
 // The editor's timeline: its tracks, its zoom and the overview of the whole film.
+
+import { clamp } from "../../contracts/values.ts"
 import { fill, fillList, keepingFocus, setText } from "../notes/review-redraw.ts"
 import { type EditorContext, part } from "./editor-context.ts"
 import { filteredNotes } from "./inspector/inspector-cards.ts"
 import { type SelectionLike, stackNotes } from "./selection.ts"
-import { clamp, durationOf, fpsOf, framesOf, scenesOf, sentencesOf, type Timed } from "./selection-frames.ts"
+import { durationOf, fpsOf, framesOf, scenesOf, sentencesOf, type Timed } from "./selection-frames.ts"
 import { plainTitle } from "./selection-text.ts"
 import { timelineLabel } from "./timeline/timeline-label.ts"
 import {

@@ -1,5 +1,6 @@
 // The work page's editing surface: a timeline under the player and an inspector beside it, around one selection.
 import type { PickRect } from "../../contracts/note-time.ts"
+import { isFiniteNumber } from "../../contracts/values.ts"
 import type { Note, ReviewAnswer } from "../notes/review-note.ts"
 import { t } from "../text/i18n.ts"
 import type { EditorContext, EditorInputs, EditorOps, EditorOptions, EditorState } from "./editor-context.ts"
@@ -8,7 +9,7 @@ import { installEditorKeys } from "./editor-keys.ts"
 import { installRangeThemes } from "./editor-themes.ts"
 import { installTimeline } from "./editor-timeline.ts"
 import { matchElement, normalizeSelection, type SelectionLike, selectionAt, selectionKey } from "./selection.ts"
-import { fpsOf, isFiniteNumber, scenesOf } from "./selection-frames.ts"
+import { fpsOf, scenesOf } from "./selection-frames.ts"
 
 export type { EditorOptions, NoteDraft } from "./editor-context.ts"
 export { noteReplyHtml } from "./editor-inspector.ts"

@@ -3,6 +3,7 @@
 import type { PickRect } from "../../contracts/note-time.ts"
 import { NOTE_SCOPES, type NoteScope } from "../../contracts/review-note.ts"
 import type { TimelineIndex, TimelineScene, TimelineSentence } from "../../contracts/timeline-index.ts"
+import { clamp, isFiniteNumber } from "../../contracts/values.ts"
 import type { SourceRecord } from "../notes/review-source.ts"
 
 export const SCOPES = NOTE_SCOPES
@@ -32,9 +33,6 @@ export type FilmIndex = Partial<Omit<TimelineIndex, "beats">> & {
 export type MaybeIndex = FilmIndex | null | undefined
 
 export type Timed = { startFrame?: number; endFrame?: number; start?: number; end?: number; t?: number }
-
-export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
-export const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high)
 
 const rateOf = (fps: unknown) => (isFiniteNumber(Number(fps)) && Number(fps) > 0 ? Number(fps) : 30)
 

@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "../../contracts/values.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import {
   alignTime,
@@ -5,7 +6,6 @@ import {
   durationOf,
   fpsOf,
   framesOf,
-  isFiniteNumber,
   type MaybeIndex,
   scenesOf,
   sentencesOf,

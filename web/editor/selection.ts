@@ -1,6 +1,6 @@
 // The one frame-exact description of a stretch of a work, shared by the timeline, the notes and every hand-off.
 import { frameAt, type PickRect } from "../../contracts/note-time.ts"
-import { isRecord } from "../../contracts/values.ts"
+import { isFiniteNumber, isRecord } from "../../contracts/values.ts"
 import {
   alignTime,
   durationOf,
@@ -8,7 +8,6 @@ import {
   framesOf,
   holdsFrame,
   intersects,
-  isFiniteNumber,
   type MaybeIndex,
   SCOPES,
   type Selection,

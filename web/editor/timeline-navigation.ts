@@ -1,5 +1,5 @@
 // The geometry of the zoomed timeline. A zoom is the canvas's width as a multiple of the viewport's.
-import { clamp } from "./selection-frames.ts"
+import { clamp } from "../../contracts/values.ts"
 
 export type TimelineView = { zoom: number; scrollLeft: number }
 type Viewport = { seconds: number; width: number }

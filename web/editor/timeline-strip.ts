@@ -1,8 +1,8 @@
 // Stepping through a film by frame, second, sentence and scene.
 import { frameAt } from "../../contracts/note-time.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import { clamp } from "../../contracts/values.ts"
 import { formatNumber, t } from "../text/i18n.ts"
-import { clamp } from "./selection-frames.ts"
 
 export { frameAt, noteSeconds } from "../../contracts/note-time.ts"
 

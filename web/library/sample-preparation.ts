@@ -21,6 +21,7 @@ export function createPreparation({ api, post, getState }: PreparationHost): Pre
   const entries = new Map<string, { consumers: Set<Consumer>; result: Promise<JobRecord | null> }>()
 
   function waitingText(work: JobRecord): string {
+    if (work.status === "compiled") return t("library.preparingSound")
     const { queued = [], jobs = [], tasks = [] } = getState?.() ?? {}
     const queue = tasks.length ? [...tasks.map(({ id }) => id), work.id] : queued
     const label = work.status === "queued" ? queuedWorkLabel(work, { queued: queue, jobs }) : ""

@@ -103,6 +103,8 @@ export function createScrubber(root: HTMLElement, options: ScrubberOptions) {
     const title = segments.find(({ start, end }) => start <= seconds && seconds < end)?.title
     tip.textContent = title ? t("live.scrubTimeTitle", { time: clock(seconds), title }) : clock(seconds)
     tip.style.left = `${x}px`
+    // It slides along itself with the pointer, and so never leaves the track.
+    tip.style.translate = `${(-100 * seconds) / total}%`
     tip.hidden = false
   }
 

@@ -132,7 +132,9 @@ export function createComposer({ video, overlay, form, work, save }: ComposerPar
     if ((target as HTMLInputElement).name === "noteKind") kindPicked = true
   })
   form.addEventListener("keydown", event => {
-    if (event.key !== "Escape" || isComposing(event)) return
+    if (isComposing(event)) return
+    if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) return form.requestSubmit()
+    if (event.key !== "Escape") return
     // Without this a dialog around the tool would close as well.
     event.preventDefault()
     event.stopPropagation()

@@ -1,6 +1,6 @@
 // Where a picture lies in its player element, and rectangles on it.
 import type { PickRect } from "../../contracts/note-time.ts"
-import { clamp } from "../editor/selection-frames.ts"
+import { clamp } from "../../contracts/values.ts"
 
 export type Point = { x: number; y: number }
 export type Box = { left: number; top: number; width: number; height: number }

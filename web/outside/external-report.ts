@@ -1,4 +1,6 @@
 // What the inspection of a Remotion project found, as its dialog shows it.
+
+import { fieldsOf, listOf } from "../../contracts/values.ts"
 import { formatDuration, formatNumber, t } from "../text/i18n.ts"
 
 export type Composition = { id: string; durationInFrames: number; fps: number; width: number; height: number }
@@ -25,18 +27,18 @@ export interface InspectionModel {
   versions: { package: string; requested: string; host?: string | null }[]
 }
 
-const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
+const hasText = (field: string) => (item: unknown) => typeof fieldsOf(item)[field] === "string"
 
 export function externalInspectionModel(answer: InspectionAnswer = {}): InspectionModel {
   const inspection = answer.inspection ?? {}
   const found = [answer.diagnostics, answer.warnings, inspection.diagnostics, inspection.warnings].flatMap(listOf)
   return {
     dir: answer.dir || inspection.root || "",
-    compositions: listOf(answer.compositions).filter(item => typeof item?.id === "string"),
-    entries: listOf(answer.entries ?? inspection.entries).filter(item => typeof item?.file === "string"),
+    compositions: listOf(answer.compositions).filter(hasText("id")) as Composition[],
+    entries: listOf(answer.entries ?? inspection.entries).filter(hasText("file")) as { file: string }[],
     entry: (typeof answer.entry === "string" ? answer.entry : answer.entry?.file) || inspection.entry?.file || "",
-    notices: [...new Map(found.map(notice => [JSON.stringify(notice), notice])).values()],
-    versions: listOf(inspection.versions),
+    notices: [...new Map(found.map(notice => [JSON.stringify(notice), notice])).values()] as Notice[],
+    versions: listOf(inspection.versions) as InspectionModel["versions"],
   }
 }
 

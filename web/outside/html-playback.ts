@@ -1,7 +1,7 @@
 // One loaded picture of an HTML work: bringing it to its first second, moving it, and confirming where it stands.
 import type { HtmlSessionAnswer } from "../../contracts/html-report.ts"
+import { clamp } from "../../contracts/values.ts"
 import { pendingPresentation, reportPresentation, supersedePresentation } from "../common/presentation.ts"
-import { clamp } from "../editor/selection-frames.ts"
 import { type FrameState, htmlFrameController } from "./html-frame.ts"
 
 const ARRIVED_WITHIN = 0.1

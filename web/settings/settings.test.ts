@@ -7,7 +7,7 @@ import { compiledWork, installStandIns, until } from "../../service/agents/runs/
 import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"
 import { wavHeader } from "../../service/base/disk/wav.ts"
 import { getJob } from "../../service/workspace/jobs/job-store.ts"
-import { getSettings, updateSettings } from "../../service/workspace/settings/settings-store.ts"
+import { getSettings } from "../../service/workspace/settings/settings-store.ts"
 import { openWorkbench } from "../../tools/test-page.ts"
 
 installStandIns(scratchWorkspace()).plan("claude")
@@ -22,7 +22,6 @@ const save = () => bench.page.click("#saveWorkSettings")
 const saved = () => save().then(() => pageState("saved"))
 
 before(async () => {
-  await updateSettings({ tutorialSeen: true })
   jobId = await compiledWork("tides", { "settings.json": { ...SMALL, narration: false, fps: 24 } })
   await until(async () => (await getJob(jobId)).verification?.status === "passed")
   bench = await openWorkbench({ address: `/?job=${jobId}` })

@@ -1,5 +1,5 @@
 // One sentence in the reader's language for a failure, chosen by its code. The service's own text is never shown.
-import { type Fields, isRecord } from "../../contracts/values.ts"
+import { type Fields, fieldsOf } from "../../contracts/values.ts"
 import { catalogChannelError, catalogText } from "./catalog-text.ts"
 import { sourceTexts, t } from "./i18n.ts"
 
@@ -40,7 +40,6 @@ export function knownSentence(line: string | null | undefined): string | undefin
 
 export const knownLine = (line: string) => knownSentence(line) ?? line
 
-export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 export const rawText = ({ userMessage, error, message }: Fields) => String(userMessage || error || message || "")
 
 export function localizedError(given?: unknown): string {

@@ -1,8 +1,8 @@
 // What the page says of failures and stages.
 import type { JobRecord } from "../../contracts/job.ts"
-import type { Fields } from "../../contracts/values.ts"
+import { type Fields, fieldsOf } from "../../contracts/values.ts"
 import { environmentFailure } from "./environment-errors.ts"
-import { fieldsOf, localizedError, rawText } from "./error-sentence.ts"
+import { localizedError, rawText } from "./error-sentence.ts"
 import { formatNumber, t } from "./i18n.ts"
 
 export { localizedError }

@@ -1,6 +1,7 @@
 // What the work page offers its timeline and inspector.
 
 import { copyText } from "../agents/agent-setup.ts"
+import { likelyProvider } from "../agents/draft-account.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
@@ -35,7 +36,7 @@ export function editorOptions(jobId: string): Omit<EditorOptions, "index"> {
     api,
     copy: copyText,
     canRunAgent: Boolean(agent),
-    agentProvider: page.state?.settings?.llm?.provider,
+    agentProvider: likelyProvider(),
     getPosition: reviewTime,
     onInsertAsset: ({ insertText }) => page.assetPicker?.open(jobId, insertText),
     onSeek: seekTo,

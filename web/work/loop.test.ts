@@ -4,7 +4,7 @@ import { readFile, writeFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { after, before, test } from "node:test"
 import { type Agent, boardOf, SMALL, writeCodeFolder } from "../../service/agents/mcp/agent.fixture.ts"
-import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"
+import { scratchWorkspace, skipIntroduction } from "../../service/api/http/server.fixture.ts"
 import { workspaceDir } from "../../service/base/disk/paths.ts"
 import { decodePng } from "../../service/render/stills/png.ts"
 import { openBrowser } from "../../tools/test-page.ts"
@@ -43,6 +43,7 @@ function middleColour(png: Buffer): number[] {
 }
 
 before(async () => {
+  await skipIntroduction()
   agent = await commandAgent()
   // A language that is neither the source nor the fallback, too, must leave the console empty.
   user = await openBrowser({ locale: "fr-FR" })

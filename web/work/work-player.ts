@@ -97,11 +97,8 @@ function playerOptions(job: OpenWork): LiveOptions {
       return updateEditor()
     },
     onUsePalette: usePalette,
-    onAddVoice() {
-      changeSettings({ narration: true, voiceMuted: false })
-      closeLiveDialog()
-      return updateEditor()
-    },
+    // A video file has no lines that a voice could speak.
+    onAddVoice: job.sourceVideo ? undefined : addVoice,
     onStateChange({ stopped }) {
       if (!page.currentJob || !isOpen(job.id)) return
       page.currentJob.previewStopped = stopped
@@ -114,6 +111,12 @@ function playerOptions(job: OpenWork): LiveOptions {
       if (kind === "seeked") exportedVideo().dispatchEvent(new Event("seeked"))
     },
   }
+}
+
+function addVoice() {
+  changeSettings({ narration: true, voiceMuted: false })
+  closeLiveDialog()
+  return updateEditor()
 }
 
 function playerReady(opened: OpenWork, pictureReady: boolean): void {

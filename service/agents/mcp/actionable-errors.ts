@@ -1,5 +1,5 @@
 // Every failure tells an agent what went wrong, what to do about it, which tool to call next and what to read.
-import { type Fields, isRecord, fieldsOf } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
 import { storyboardImportError } from "../../production/works/storyboard-import.ts"
 import { result, type ToolResult } from "./mcp-result.ts"

@@ -7,6 +7,7 @@ import { uploadsDir } from "../../base/disk/paths.ts"
 import { scratchFolder } from "../../base/disk/scratch.fixture.ts"
 import { jobService } from "../../tasks/job-service.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
+import { updateSettings } from "../../workspace/settings/settings-store.ts"
 import { type ServerOptions, startServer } from "./server.ts"
 
 /** Sets the folders of this process: at most one for a test file. */
@@ -16,6 +17,9 @@ export function scratchWorkspace(): string {
   process.env.PXN_DATA = join(root, "data")
   return root
 }
+
+/** Before a page is opened on it: a first visit has the introduction compiled, a task that would race with the test's. */
+export const skipIntroduction = () => updateSettings({ tutorialSeen: true })
 
 export async function openServer(options: ServerOptions = {}) {
   const { httpServer, watcher } = await startServer({ signals: false, port: 0, ...options })

@@ -10,6 +10,7 @@ import type { FSWatcher } from "chokidar"
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest, type HTTPMethods } from "fastify"
 import { WORKBENCH_PORT } from "../../../contracts/app-constants.ts"
 import { routes } from "../../../contracts/routes.ts"
+import { fieldsOf } from "../../../contracts/values.ts"
 import { appDir, dataDir, inboxDir, uploadsDir } from "../../base/disk/paths.ts"
 import { failure } from "../../base/messages/failure.ts"
 import {
@@ -49,14 +50,15 @@ export function sendResult(reply: FastifyReply, { status, body }: RouteResult) {
   return reply.code(status).type(JSON_TYPE).send(text)
 }
 
-export async function handleHttpError(error: any, request: FastifyRequest, reply: FastifyReply): Promise<unknown> {
+export async function handleHttpError(error: unknown, request: FastifyRequest, reply: FastifyReply): Promise<unknown> {
   if (reply.raw.headersSent) return reply.raw.destroy()
   const { status, body, log } = httpErrorResponse(readable(error), request.url.split("?", 1)[0])
   // A page that left while it was sending is no failure of the service.
   if (log && !request.raw.socket.destroyed) console.error("HTTP 请求失败：", error)
   if (status === 413) await restOf(request.raw)
   // The framework's own, such as the length of a file for a range beyond its end.
-  if (error?.headers) reply.headers(error.headers)
+  const { headers } = fieldsOf(error)
+  if (headers) reply.headers(headers as Record<string, string>)
   return sendResult(reply, { status, body })
 }
 
@@ -67,11 +69,12 @@ async function restOf(request: IncomingMessage): Promise<void> {
 }
 
 /** What the framework says of a request that it could not read, in words for the one who sent it. */
-function readable(error: any): unknown {
-  if (!String(error?.code).startsWith("FST_") && !error?.expose) return withInputStatus(error)
-  const isTooLarge = error.statusCode === 413
+function readable(error: unknown): unknown {
+  const { code, expose, statusCode } = fieldsOf(error)
+  if (!String(code).startsWith("FST_") && !expose) return withInputStatus(error)
+  const isTooLarge = statusCode === 413
   const message = isTooLarge ? "请求内容不能超过 20 MB" : invalidRequestMessage
-  return { status: error.statusCode ?? 400, code: isTooLarge ? "REQUEST_TOO_LARGE" : "INVALID_REQUEST", message }
+  return { status: statusCode ?? 400, code: isTooLarge ? "REQUEST_TOO_LARGE" : "INVALID_REQUEST", message }
 }
 
 /** `streams`: the answers that never end by themselves. */

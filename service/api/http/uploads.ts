@@ -5,6 +5,7 @@ import { mkdir, rm } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import type { FastifyRequest } from "fastify"
+import { isRecord } from "../../../contracts/values.ts"
 import { uploadsDir } from "../../base/disk/paths.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { invalidRequestMessage } from "../../base/messages/route-results.ts"
@@ -64,7 +65,7 @@ export async function readForm(request: FastifyRequest, isBatch: boolean, stored
 }
 
 /** The parser's own errors have no code, unlike those of files and connections. */
-const isMalformed = (error: any) => error?.name === "Error" && error.code === undefined
+const isMalformed = (error: unknown) => isRecord(error) && error.name === "Error" && error.code === undefined
 
 async function newFile(name: string, stored: string[]): Promise<string> {
   await mkdir(uploadsDir(), { recursive: true })

@@ -3,7 +3,7 @@
 import { access, constants } from "node:fs/promises"
 import { basename, isAbsolute, join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
-import { isRecord } from "../../../contracts/values.ts"
+import { isFilled, isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
@@ -25,8 +25,7 @@ import { batchInputError, htmlPreviewOptions } from "./work-routes.ts"
 
 type Fields = Record<string, any>
 
-const isText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
-const isFullPath = (value: unknown): value is string => isText(value) && isAbsolute(value) && !value.includes("\0")
+const isFullPath = (value: unknown): value is string => isFilled(value) && isAbsolute(value) && !value.includes("\0")
 
 type ChosenDirectory = string | { dir: string; mode?: string; warningCode?: string } | null | undefined
 
@@ -85,8 +84,8 @@ function checkExternalRequest({ dir, inspectOnly, entry, composition, props, set
   const rules: [boolean, string][] = [
     [isFullPath(dir), "请选择工程文件夹，或输入它的完整路径"],
     [!isGiven(inspectOnly) || typeof inspectOnly === "boolean", "体检选项需要是布尔值"],
-    [!isGiven(entry) || isText(entry), "请选择工程入口文件"],
-    [!isGiven(composition) || isText(composition), "请选择要打开的视频"],
+    [!isGiven(entry) || isFilled(entry), "请选择工程入口文件"],
+    [!isGiven(composition) || isFilled(composition), "请选择要打开的视频"],
     [[props, settings].every(value => !isGiven(value) || isRecord(value)), "工程参数和制作设定需要是对象"],
     [!isGiven(mode) || mode === "in-place" || mode === "copied", "工程打开方式无效"],
   ]

@@ -1,4 +1,6 @@
 // What a route's handler gets and gives, whichever front door the request came through.
+
+import { isRecord } from "../../../contracts/values.ts"
 import type { RouteResult } from "../../base/messages/route-results.ts"
 
 /** A file that came with a form, and its name there. */
@@ -24,8 +26,9 @@ export type RouteHandler = (input: RouteInput) => Promise<RouteResult | StreamRe
 export type RouteHandlers = Record<string, RouteHandler>
 
 /** Refused input names its field and no status. The errors of the file system have a path too, and a number. */
-export function withInputStatus(error: any): unknown {
-  const { code, path, errno, status } = error ?? {}
+export function withInputStatus(error: unknown): unknown {
+  if (!isRecord(error)) return error
+  const { code, path, errno, status } = error
   const isInput = typeof code === "string" && typeof path === "string" && errno === undefined && status === undefined
   return isInput ? Object.assign(error, { status: 400 }) : error
 }

@@ -1,4 +1,6 @@
 // What a capture is asked for, from the command line or from a caller.
+
+import { isFilled } from "../../../contracts/values.ts"
 import { captureError } from "./capture-error.ts"
 
 export const MAC_ONLY_MODES = ["screen", "window", "region", "simulator"]
@@ -71,8 +73,6 @@ function isRectangle(rect: unknown): boolean {
   return numbers.every(Number.isSafeInteger) && numbers[2] > 0 && numbers[3] > 0
 }
 
-const isText = (value: unknown) => typeof value === "string" && value.trim() !== ""
-
 export function validateOptions(options: Partial<CaptureOptions>): CaptureOptions {
   const { mode = "", name, seconds, image, windowId, audio = "mute", fit = "contain" } = options
   if (!MODES.includes(mode) || typeof name !== "string" || !namePattern.test(name))
@@ -88,6 +88,7 @@ export function validateOptions(options: Partial<CaptureOptions>): CaptureOption
   if (mode === "region" && !isRectangle(options.rect))
     throw invalid("region 需要 --rect x,y,width,height，宽高必须为正整数")
   if (windowId !== undefined && !/^[1-9]\d*$/.test(String(windowId))) throw invalid("窗口 id 必须为正整数")
-  if (isImport && !(isText(options.file) && isText(options.license))) throw invalid("import 需要 --file 和 --license")
+  if (isImport && !(isFilled(options.file) && isFilled(options.license)))
+    throw invalid("import 需要 --file 和 --license")
   return { ...options, mode, name, audio, fit, image: Boolean(image) || (!isImport && seconds === undefined) }
 }

@@ -2,6 +2,7 @@
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 import type { Asset, AssetUsage } from "../../../contracts/library-asset.ts"
+import { fieldsOf, isFiniteNumber, listOf } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
@@ -26,17 +27,19 @@ export async function readWorkReferences(): Promise<WorkReferences[]> {
   return works
 }
 
+type ListedScene = { id: string; start?: unknown }
+
 async function referencesOf(jobId: string): Promise<WorkReferences> {
   const read = (name: string) => readJson(join(jobsDir(), jobId, `${name}.json`)).catch(() => null)
   const [job, board, project, stored, timeline, report] = await Promise.all(RECORDS.map(read))
   // A work keeps its settings in its record unless it has a file for them.
   const settings = stored ?? job?.settings
-  const listed = (record: any): any[] => (Array.isArray(record?.scenes) ? record.scenes : [])
+  const listed = (record: unknown) => listOf(fieldsOf(record).scenes) as (ListedScene | null)[]
   const scenes = listed(project ?? board).map(scene => {
     const slots = Object.entries(settings?.slotAssets ?? {}).filter(([key]) => key.startsWith(`${scene?.id}#`))
     const start = listed(timeline).find(timed => timed?.id === scene?.id)?.start
-    const names = namesIn([scene, settings?.sceneAssets?.[scene?.id], slots.map(([, value]) => value)])
-    return { names, start: Number.isFinite(start) ? start : null }
+    const names = namesIn([scene, settings?.sceneAssets?.[String(scene?.id)], slots.map(([, value]) => value)])
+    return { names, start: isFiniteNumber(start) ? start : null }
   })
   const names = namesIn([board, project, settings, report, job?.report])
   return { jobId, title: job?.title || board?.title || jobId, names, scenes }

@@ -3,7 +3,7 @@ import { readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { filmLength } from "../../../contracts/film-length.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
-import { type Fields, isRecord } from "../../../contracts/values.ts"
+import { fieldsOf } from "../../../contracts/values.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { probe } from "../../base/processes/run-program.ts"
 import {
@@ -20,8 +20,6 @@ const VIDEO = "preview.mp4"
 /** Besides one frame: the sound of an MP4 ends a little after its pictures. */
 const LENGTH_TOLERANCE_SECONDS = 0.1
 const EPSILON = 1e-9
-
-export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 
 /** A missing file is null; one that cannot be read is null and a finding. */
 export async function loadDeliveryMetadata(jobDir: string) {

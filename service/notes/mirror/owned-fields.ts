@@ -1,5 +1,5 @@
 // Other tools write into the same objects as we do. What we own is always written anew; all else stays where it is.
-import { type Fields, isFiniteNumber, isRecord } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf, isFiniteNumber } from "../../../contracts/values.ts"
 
 /** Our own data inside an open notes file. */
 export const EXTENSION = "x-sorvane"
@@ -19,7 +19,6 @@ const OWNED_BY_HINT = new Map([
   [CLIP_HINT, ["id", "start", "duration", "track", "file", "line"]],
 ])
 
-export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 export const extensionOf = (value: unknown): Fields => fieldsOf(fieldsOf(value)[EXTENSION])
 export const textOf = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined)
 export const unlessEmpty = (value: Fields): Fields | undefined => (Object.keys(value).length ? value : undefined)

@@ -2,11 +2,11 @@
 import { join } from "node:path"
 import type { NoteStatus } from "../../../contracts/note-status.ts"
 import type { Review, ReviewLocation } from "../../../contracts/review-note.ts"
-import { isRecord } from "../../../contracts/values.ts"
+import { fieldsOf, isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 import type { OpenNote } from "../video-review-format.ts"
-import { extensionOf, fieldsOf, merge } from "./owned-fields.ts"
+import { extensionOf, merge } from "./owned-fields.ts"
 import { writeAtomic } from "./shared-file.ts"
 
 export const STATE_FILE = "video-review-state.json"

@@ -26,7 +26,7 @@ export function videoBoard({ originalName, assetId, durationSeconds }: SourceVid
 
 /** Callers hold the work's `video-refresh.lock`, unless the work is new. */
 export async function writeVideoPicture(
-  { id, settings }: JobRecord,
+  { id, settings, hasVideo, sourceVideo: before }: JobRecord,
   sourceVideo: SourceVideo,
   prepared?: ClipMediaAsset,
 ): Promise<JobRecord> {
@@ -65,5 +65,7 @@ export async function writeVideoPicture(
     error: null,
     beforeRef: null,
     report: null,
+    // With the report goes what else would tell that the exported film is of an earlier file.
+    ...(hasVideo && before?.hash !== sourceVideo.hash && { videoStale: true }),
   })
 }

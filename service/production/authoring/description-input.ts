@@ -46,7 +46,7 @@ export async function validateDescriptionInput({ description, sourceText, genre 
 const text = () => ({ type: "string" })
 const number = () => ({ type: "number" })
 const oneOf = (values: readonly string[]) => ({ type: "string", enum: [...values] })
-const listOf = (items: JsonSchema) => ({ type: "array", items })
+const arrayOf = (items: JsonSchema) => ({ type: "array", items })
 
 function record(properties: Record<string, JsonSchema>, optional: string[] = []): JsonSchema {
   const required = Object.keys(properties).filter(name => !optional.includes(name))
@@ -66,13 +66,13 @@ export function descriptionOutputSchema(): JsonSchema {
       transition: text(),
       signature: { type: "boolean" },
       callback: text(),
-      beats: listOf(text()),
-      sfx: listOf(cue),
+      beats: arrayOf(text()),
+      sfx: arrayOf(cue),
     },
     ["signature", "callback", "sfx"],
   )
   const request = record({ request: text(), status: oneOf(["done", "changed", "unavailable"]), how: text() })
-  const sceneFiles = listOf(record({ module: text(), code: text() }))
-  const answer = { beatSheet: listOf(beat), requestChecklist: listOf(request), storyboard, sceneFiles }
+  const sceneFiles = arrayOf(record({ module: text(), code: text() }))
+  const answer = { beatSheet: arrayOf(beat), requestChecklist: arrayOf(request), storyboard, sceneFiles }
   return { $schema, ...record(answer, ["beatSheet", "requestChecklist"]) }
 }

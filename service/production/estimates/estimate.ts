@@ -1,6 +1,7 @@
 // Tells how long a production takes, from a small linear model for each phase that learns from every finished run on
 // this machine.
 import { join } from "node:path"
+import { clamp } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { dataDir } from "../../base/disk/paths.ts"
 
@@ -63,7 +64,6 @@ const byPhase = <T>(entry: (phase: Phase) => T) =>
   Object.fromEntries(PHASES.map(phase => [phase, entry(phase)])) as Record<Phase, T>
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 const rounded = (value: number, digits: number) => Math.round(value * 10 ** digits) / 10 ** digits
-const clamped = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 const amount = (value: unknown) => Math.max(0, Number(value) || 0)
 
 export function estimateWorkload(
@@ -110,7 +110,7 @@ export function estimateModels(models: Partial<Models>, workload: Partial<Worklo
     const seconds = predict(model, values)
     const samples = model.samples || 0
     const doubt = Math.min(0.8, (model.residual || seconds) / Math.max(1, 2 * seconds))
-    const confidence = clamped((1 - doubt) * Math.min(1, samples / 8), 0.1, 0.95)
+    const confidence = clamp((1 - doubt) * Math.min(1, samples / 8), 0.1, 0.95)
     return { seconds: rounded(seconds, 2), confidence: rounded(confidence, 2), samples }
   })
   return { phases, estimatedSeconds: totalSeconds(phases) }
@@ -190,7 +190,7 @@ export function progressFromEstimate(phases: Partial<PhaseEstimates>, phase: str
   const total = sum(PHASES.map(secondsOf)) || 1
   const before = PHASES.slice(0, Math.max(0, PHASES.indexOf(phase as Phase)))
   const current = (PHASES as readonly string[]).includes(phase) ? secondsOf(phase) : 0
-  const completed = sum(before.map(secondsOf)) + current * clamped(Number(share) || 0, 0, 1)
+  const completed = sum(before.map(secondsOf)) + current * clamp(Number(share) || 0, 0, 1)
   return {
     percent: Math.min(99, Math.round((completed / total) * 100)),
     etaSeconds: Math.max(0, Math.round(total - completed)),

@@ -22,7 +22,7 @@ export interface CreationSteps {
   cleanText(text: string): Promise<string>
   snapshotDocumentImages(file: string, folder: string): Promise<unknown>
   prepareStoryboard(board: unknown, source: string, settings: Settings): Promise<{ board: Board; settings: Settings }>
-  renderBoard(board: Board, settings: Settings): Promise<{ board: any; settings: any }>
+  renderBoard(board: Board, settings: Settings): Promise<{ board: Board; settings: Settings }>
   resolveBoardAssets(board: any, settings: any, id: string): Promise<unknown>
   recommendMusic(settings: VideoSettings, board: Board): Promise<unknown>
   assignOutroStyle(settings: VideoSettings): Promise<JobRecord["outroStyleAssigned"]>

@@ -5,9 +5,10 @@ import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { BRAND_OUTRO_ID } from "../../../contracts/transition-declarations.ts"
 import type { CompiledTimeline } from "../../../contracts/transitions.ts"
+import type { Fields } from "../../../contracts/values.ts"
 import { failure } from "../../base/messages/failure.ts"
 
-type Fields = Record<string, unknown>
+type RenderProgress = { renderedFrames: number; progress: number }
 
 const ENCODING_OPTIONS = [
   "crf",
@@ -96,7 +97,7 @@ export type OutroPart = {
   video?: Fields
   brandOutroRender?: BrandOutroRender
   outputLocation: string
-  onProgress?: (progress: any) => void
+  onProgress?: (progress: RenderProgress) => void
 }
 
 /** Everything that the renderer needs for the outro's part, and nothing of the film's content. */
@@ -134,11 +135,11 @@ export function exportOutroIsolation({ brandOutro }: Pick<VideoProject, "brandOu
 export type OutroOptions = ReturnType<typeof exportOutroOptions>
 
 /** What of a render session and its hooks is used here. */
-type Hooks = { onProgress?: (progress: any) => void; onBrowserLog?: unknown; cancelSignal?: unknown }
+type Hooks = { onProgress?: (progress: RenderProgress) => void; onBrowserLog?: unknown; cancelSignal?: unknown }
 type Session = {
   serveUrl: string
   extra: Fields
-  run<Result>(task: (hooks: any) => Promise<Result>): Promise<Result>
+  run<Result>(task: (hooks: Hooks) => Promise<Result>): Promise<Result>
   close(): Promise<unknown>
 }
 
@@ -176,7 +177,7 @@ export async function renderIsolatedBrand(brand: BrandRender, renderer: BrandRen
     project: { scenes: [], width, height, fps },
   })
   try {
-    await session.run(async (hooks: Hooks) => {
+    await session.run(async hooks => {
       const shared = {
         ...renderPaths,
         ...session.extra,
@@ -193,7 +194,7 @@ export async function renderIsolatedBrand(brand: BrandRender, renderer: BrandRen
         composition: { ...selected, ...options.composition },
         ...(concurrency !== undefined && { concurrency }),
         ...hooks,
-        onProgress(progress: unknown) {
+        onProgress(progress: RenderProgress) {
           hooks.onProgress?.(progress)
           options.onProgress?.(progress)
         },

@@ -1,3 +1,5 @@
+import { messageOf } from "../../base/common.ts"
+
 const CLOSED_TARGET = /(target|session|page|connection|browser)( has been| was)? (closed|crashed|disconnected)/i
 
 let absorbers = 0
@@ -19,7 +21,7 @@ export function absorbClosedTargets(ms = 10_000): () => void {
 }
 
 function absorb(reason: unknown): void {
-  if (CLOSED_TARGET.test(reason instanceof Error ? reason.message : String(reason))) return
+  if (CLOSED_TARGET.test(messageOf(reason))) return
   if (process.listeners("unhandledRejection").some(listener => listener !== absorb)) return
   // As if nobody listened.
   setImmediate(() => {

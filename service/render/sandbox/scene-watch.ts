@@ -1,4 +1,6 @@
 // Follows what render pages say of their scenes, and tells when one loops, hangs or crawls.
+
+import type { Fields } from "../../../contracts/values.ts"
 import { SOUND_LEFT_OUT } from "../../../engine/render/index.ts"
 import { isSceneCode } from "../../scenes/code/scene-code.ts"
 
@@ -50,7 +52,7 @@ type PageState = { name: string; open: Map<string, OpenItem>; lastFrames: Map<st
 
 type DescribedScene = {
   id: string
-  component?: { id?: unknown; params?: any } | null
+  component?: { id?: unknown; params?: Fields } | null
   code?: { module?: unknown } | null
 }
 

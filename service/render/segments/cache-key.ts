@@ -1,10 +1,7 @@
 // Content keys: equal content gives an equal key, in whichever work and wherever in a film it stands.
-import { createHash } from "node:crypto"
-import { createReadStream } from "node:fs"
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
-import { pipeline } from "node:stream/promises"
-import { sha256 } from "../../base/disk/digest.ts"
+import { sha256, sha256OfFile } from "../../base/disk/digest.ts"
 
 const MAX_REMEMBERED = 4096
 const PUBLIC_PATH = /^(assets|brand|fonts|jobs|library|music)\/[^?#]+\.[A-Za-z0-9]+$/
@@ -42,16 +39,10 @@ export async function hashFile(file: string): Promise<string> {
   if (known) return known
 
   if (digests.size > MAX_REMEMBERED) digests.clear()
-  const digest = digestOf(file)
+  const digest = sha256OfFile(file)
   digests.set(key, digest)
   digest.catch(() => digests.delete(key))
   return digest
-}
-
-async function digestOf(file: string): Promise<string> {
-  const hash = createHash("sha256")
-  await pipeline(createReadStream(file), hash)
-  return hash.digest("hex")
 }
 
 /** The key of a description together with the content of every public file that it names. */

@@ -4,6 +4,7 @@ import { existsSync } from "node:fs"
 import { mkdir, rm } from "node:fs/promises"
 import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
+import { messageOf } from "../../base/common.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { compositorEnv } from "../export/export-media.ts"
 import { assertExportOutroHardCut, exportOutroIsolation } from "../export/export-outro.ts"
@@ -176,4 +177,4 @@ export async function prepareSegmentRender(options: SegmentRenderOptions) {
   }
 }
 
-const shortened = (error: unknown) => (error instanceof Error ? error.message : String(error)).slice(0, 300)
+const shortened = (error: unknown) => messageOf(error).slice(0, 300)

@@ -15,7 +15,8 @@ import type {
   TimelineScene,
   TransitionWindow,
 } from "../../../contracts/timeline-index.ts"
-import { readJson, writeJson } from "../../base/common.ts"
+import { fieldsOf, isFiniteNumber, isRecord, listOf } from "../../../contracts/values.ts"
+import { messageOf, readJson, writeJson } from "../../base/common.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
 import { templateFor } from "../../scenes/board/template-alias.ts"
@@ -165,11 +166,13 @@ function sceneBeats({ start, end, props }: TimelineScene): number[] {
   return normalBeats(props?.beats, Math.max(0, end - start)).map(beat => start + beat)
 }
 
-function normalBeats(source: any, limit: number): number[] {
-  const items = [source, source?.beats, source?.beatTimes].find(Array.isArray) ?? []
-  const seconds = items.map((item: any) => (typeof item === "number" ? item : (item?.time ?? item?.seconds ?? item?.t)))
-  const beats = seconds.filter((beat: unknown) => Number.isFinite(beat) && Number(beat) >= 0 && Number(beat) <= limit)
-  return [...new Set<number>(beats)].sort((a, b) => a - b)
+function normalBeats(source: unknown, limit: number): number[] {
+  const { beats, beatTimes } = fieldsOf(source)
+  const seconds = listOf([source, beats, beatTimes].find(Array.isArray)).map(item =>
+    isRecord(item) ? (item.time ?? item.seconds ?? item.t) : item,
+  )
+  const inside = seconds.filter(isFiniteNumber).filter(beat => beat >= 0 && beat <= limit)
+  return [...new Set(inside)].sort((a, b) => a - b)
 }
 
 /** Never fails: without the file, readers build the index from the project. */
@@ -184,7 +187,7 @@ export async function writeTimelineIndex(
   } catch (error) {
     // The index of an earlier compile would point to the wrong scenes.
     await rm(file, { recursive: true, force: true }).catch(() => {})
-    console.warn(`时间索引未写入：${error instanceof Error ? error.message : error}`)
+    console.warn(`时间索引未写入：${messageOf(error)}`)
   }
 }
 

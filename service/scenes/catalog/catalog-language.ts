@@ -1,4 +1,6 @@
 // In which language catalogue entries count, and in which one prompts are shown.
+
+import { isFilled } from "../../../contracts/values.ts"
 import { inputError } from "../../base/disk/mcp-paths.ts"
 
 export type LanguageFilter = { language?: string | null; locale?: string | null }
@@ -56,9 +58,7 @@ export function uiPromptLocale(
 ): string | undefined {
   const chosen = settings?.uiLanguage
   if (typeof chosen === "string" && chosen && chosen !== "system") return chosen
-  return languages
-    .find((language): language is string => typeof language === "string" && language.trim() !== "")
-    ?.trim()
+  return languages.find(isFilled)?.trim()
 }
 
 export function promptText(

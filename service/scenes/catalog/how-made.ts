@@ -43,8 +43,8 @@ export type HowMadeOptions = {
 
 export function howMadeView(data: unknown, { code, no, root = appDir(), generic = true }: HowMadeOptions): HowMade {
   const notes = isRecord(data) ? data : {}
-  const tools = listOf(notes.tools).flatMap(toolRow)
-  const rounds = listOf(notes.rounds).flatMap(round => roundText(round, code))
+  const tools = recordsOf(notes.tools).flatMap(toolRow)
+  const rounds = recordsOf(notes.rounds).flatMap(round => roundText(round, code))
   const reproduce = inLanguage(notes.reproduce, code) || (generic ? genericReproduce(root, code, no) : "")
   const requirements = inLanguage(notes.requirements, code)
   const lessons = lessonView(notes.lessons, code)
@@ -59,7 +59,7 @@ export function howMadeView(data: unknown, { code, no, root = appDir(), generic 
 
 const text = (value: unknown) => (typeof value === "string" ? value.trim() : "")
 
-const listOf = (value: unknown): Record<string, unknown>[] => (Array.isArray(value) ? value.filter(isRecord) : [])
+const recordsOf = (value: unknown): Record<string, unknown>[] => (Array.isArray(value) ? value.filter(isRecord) : [])
 
 const own = (texts: unknown, language: string) =>
   isRecord(texts) && Object.hasOwn(texts, language) ? texts[language] : undefined
@@ -86,7 +86,7 @@ function roundText(round: Record<string, unknown>, code: string): string[] {
 
 export function lessonView(lessons: unknown, code: string): Lesson[] {
   const rows = own(lessons, code) ?? own(lessons, "en") ?? own(lessons, "zh-CN")
-  return listOf(rows)
+  return recordsOf(rows)
     .map(
       row => Object.fromEntries(LESSON_KEYS.map(key => [key, text(row[key])]).filter(([, value]) => value)) as Lesson,
     )

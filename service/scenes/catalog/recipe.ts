@@ -1,6 +1,7 @@
 // A sample's recipe: a Markdown file that tells how to adapt the sample, cut into sections.
 import { readFileSync, realpathSync, statSync } from "node:fs"
 import path from "node:path"
+import { isFilled } from "../../../contracts/values.ts"
 import { inputError, isPathBelow } from "../../base/disk/mcp-paths.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
@@ -39,8 +40,7 @@ export function recipeViewSync(sample: Sample, { root = appDir(), locale }: Opti
   return { language: translated ? "en" : "zh", summary: plainText(sections[0].body), sections }
 }
 
-const wantsEnglish = (locale: unknown) =>
-  typeof locale === "string" && locale.trim() !== "" && !/^zh(?:[-_]|$)/i.test(locale.trim())
+const wantsEnglish = (locale: unknown) => isFilled(locale) && !/^zh(?:[-_]|$)/i.test(locale.trim())
 
 function englishFile(recipe: string, root: string): string | null {
   try {

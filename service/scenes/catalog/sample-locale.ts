@@ -1,7 +1,7 @@
 // A sample's languages. The primary one is complete; every other one is a small file that says only what differs.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { isRecord } from "../../../contracts/values.ts"
+import { isFilled, isRecord } from "../../../contracts/values.ts"
 import { appDir } from "../../base/disk/paths.ts"
 
 type Fields = Record<string, any>
@@ -198,7 +198,7 @@ export function browserLanguages(value: unknown): string[] {
 
 /** Only the first preferred language counts. */
 export function resolveSampleLocale(languages: readonly unknown[] = [], fallback: unknown = "en"): "zh" | "en" {
-  const preferred = languages.find((item): item is string => typeof item === "string" && item.trim() !== "")
+  const preferred = languages.find(isFilled)
   const language = preferred ?? (typeof fallback === "string" ? fallback : "en")
   return language.trim().toLowerCase().startsWith("zh") ? "zh" : "en"
 }
@@ -209,8 +209,8 @@ export async function sampleLocaleState(
 ) {
   const systemLocale = resolveSampleLocale(languages, fallback)
   const { zh, en } = JSON.parse(await readFile(join(appDir(), "config", "tutorial.json"), "utf8"))
-  const isNumber = (value: unknown) => typeof value === "string" && /^S\d{3}$/.test(value)
-  if (!isNumber(zh) || !isNumber(en)) throw new Error("介绍片配置需要中文和英文样片编号")
+  const isSampleNumber = (value: unknown) => typeof value === "string" && /^S\d{3}$/.test(value)
+  if (!isSampleNumber(zh) || !isSampleNumber(en)) throw new Error("介绍片配置需要中文和英文样片编号")
   const locale = sampleLanguage === "zh" || sampleLanguage === "en" ? sampleLanguage : systemLocale
   return { locale, systemLocale, tutorial: { zh, en } }
 }

@@ -1,6 +1,6 @@
 // The rules of one declared scene parameter: whether a value agrees with it, and whether it is a valid declaration.
 import type { ParamSpec } from "../../../contracts/scene-code.ts"
-import { isRecord } from "../../../contracts/values.ts"
+import { isFilled, isRecord } from "../../../contracts/values.ts"
 
 /** For the author of a scene, in Chinese. */
 export type ParamIssue = [code: string, problem: string, advice: string]
@@ -127,8 +127,6 @@ function problemsOf(spec: unknown): string[] {
   const issue = paramIssue(spec as ParamSpec, spec.default)
   return issue ? [`默认值${issue[1]}`] : []
 }
-
-const isFilled = (value: unknown) => typeof value === "string" && value.trim() !== ""
 
 const localesOf = (entries: unknown) => records(entries as ParamSpec["options"]).map(entry => entry.locales)
 

@@ -7,10 +7,12 @@ import { componentContentParams, SCENE_CODE_MODULE_PATTERN } from "../../../cont
 import type { StoryboardDiagnostic } from "../../../contracts/storyboard-validation.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { writeJson } from "../../base/common.ts"
+import { sha256 } from "../../base/disk/digest.ts"
 import { templateFolder } from "../catalog/template-folder.ts"
 import { paramIssue, specProblems } from "./param-spec.ts"
 import { isSceneCode } from "./scene-code.ts"
 import { readSceneMeta } from "./scene-meta.ts"
+import { prepareToParse } from "./tsx-tree.ts"
 
 export { paramIssue, readSceneMeta, specProblems }
 
@@ -122,20 +124,31 @@ export async function jobParamSpecs(jobFolder: string, board: unknown): Promise<
   const modules = [...named].filter(
     (name): name is string => typeof name === "string" && SCENE_CODE_MODULE_PATTERN.test(name),
   )
-  const specs = await Promise.all(
-    modules.map(async module => [
-      module,
-      (await declaredParams(join(jobFolder, "scenes", `${module}.tsx`))) ?? own(templates, module),
-    ]),
-  )
+  const declared = await declaredParams(modules.map(module => join(jobFolder, "scenes", `${module}.tsx`)))
+  const specs = modules.map((module, i) => [module, declared[i] ?? own(templates, module)])
   return Object.fromEntries([...builtIn, ...specs.filter(([, found]) => found)])
 }
 
-async function declaredParams(file: string): Promise<ParamSpecs | undefined> {
+/** By the digest of a source. A page reads its work several times a second, and a film's modules take longer to parse. */
+const declarations = new Map<string, ParamSpecs | undefined>()
+const MOST_DECLARATIONS = 500
+
+/** A module that is missing, or whose `meta` is more than literals, declares nothing. */
+async function declaredParams(files: string[]): Promise<(ParamSpecs | undefined)[]> {
+  const sources = await Promise.all(files.map(file => readFile(file, "utf8").catch(() => "")))
+  const keys = sources.map(source => sha256(source))
+  if (declarations.size > MOST_DECLARATIONS) declarations.clear()
+  await prepareToParse(sources.filter((source, i) => !declarations.has(keys[i]) && source.includes("meta")))
+  return keys.map((key, i) => {
+    if (!declarations.has(key)) declarations.set(key, paramsOfSource(sources[i]))
+    return declarations.get(key)
+  })
+}
+
+function paramsOfSource(source: string): ParamSpecs | undefined {
   try {
-    return paramsIn(readSceneMeta(await readFile(file, "utf8")))
+    return paramsIn(readSceneMeta(source))
   } catch {
-    // A module that is missing, or whose `meta` is more than literals, declares nothing.
     return undefined
   }
 }

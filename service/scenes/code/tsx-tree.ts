@@ -1,6 +1,6 @@
 // Syntax trees of TypeScript and TSX sources that nobody vouches for. Nothing here runs or resolves them.
 import { parseSync } from "oxc-parser"
-import { survivesParsing } from "./trial-parse.ts"
+import { survivesParsing, tryTogether } from "./trial-parse.ts"
 
 /** A node of the tree (ESTree with its TypeScript and JSX types). Places count UTF-16 units from 0. */
 export type TsxNode = { type: string; start: number; end: number; parent: TsxNode | null; [field: string]: any }
@@ -22,6 +22,9 @@ export function parseTsx(source: string, lang: "tsx" | "ts" | "jsx" | "js" = "ts
   linkParents(program)
   return { program, errors, lineStarts }
 }
+
+/** Before several modules are parsed: those that need a trial share one, which does not hold this process up. */
+export const prepareToParse = (sources: readonly string[]) => tryTogether(sources.filter(mayBeHeavy), "tsx")
 
 /** Visits a node and all below it, each before its children, in the order of the source; `false` skips the children. */
 export function walkTsx(root: TsxNode, visit: (node: TsxNode) => unknown): void {

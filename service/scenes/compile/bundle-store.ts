@@ -9,6 +9,7 @@ import { sha256 } from "../../base/disk/digest.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import type { SceneCodeDiagnostic } from "../code/scene-code.ts"
+import { prepareToParse } from "../code/tsx-tree.ts"
 import { type FileDigest, packageDigests } from "./package-inputs.ts"
 import { compileSceneCode } from "./scene-compiler.ts"
 import { physicalShim, wasmGuard } from "./scene-plugin.ts"
@@ -43,11 +44,18 @@ export async function openBundleStore(publicDir: string, jobId: string) {
   const stored = new Map<string, Stored>(Object.entries((await readJson(index).catch(() => null)) ?? {}))
   const compiler = compilerIdentity()
   const failed = new Map<string, BundleResult>()
+  const keyOf = ({ name, fileName, source }: ModuleSource) => sha256(JSON.stringify([compiler, name, fileName, source]))
   let changed = false
 
   return {
-    async compile({ name, fileName, source, packageDir = null }: ModuleSource): Promise<BundleResult> {
-      const key = sha256(JSON.stringify([compiler, name, fileName, source]))
+    /** Makes it quicker to compile several modules; none depends on it. */
+    async expect(modules: ModuleSource[]): Promise<void> {
+      const fresh = modules.filter(module => stored.get(module.fileName)?.key !== keyOf(module))
+      await prepareToParse(fresh.map(({ source }) => source))
+    },
+    async compile(module: ModuleSource): Promise<BundleResult> {
+      const { name, fileName, source, packageDir = null } = module
+      const key = keyOf(module)
       const known = stored.get(fileName)
       if (known?.key === key && (await isCurrent(known, packageDir))) return { bundle: known.bundle }
 

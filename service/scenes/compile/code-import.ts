@@ -2,6 +2,7 @@
 import { copyFile, mkdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { dirname, join, relative, resolve } from "node:path"
 import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/storyboard.ts"
+import type { Fields } from "../../../contracts/values.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { builtinTemplates } from "../catalog/catalog.ts"
@@ -35,6 +36,7 @@ export type SceneCodeImport = {
 /** The folder that holds a module's file; nothing when there is none. */
 export type ModuleLookup = (module: string) => string | null | undefined | Promise<string | null | undefined>
 
+type CodeScene = { id: string; component: { params?: Fields } }
 type Found = { source: string; folder: string }
 type ModuleDigest = { module: string; source: string; compiled: string; inputs: FileDigest[] }
 
@@ -43,8 +45,8 @@ export async function importSceneCodeFiles(
   codeDir?: string | null,
   { fallback }: { fallback?: ModuleLookup | null } = {},
 ): Promise<SceneCodeImport> {
-  const scenes: any[] = (storyboard?.scenes ?? []).filter(isSceneCode)
-  const modules = [...new Set<any>(scenes.map(scene => scene.component.params?.module))]
+  const scenes: CodeScene[] = (storyboard?.scenes ?? []).filter(isSceneCode)
+  const modules = [...new Set(scenes.map(scene => scene.component.params?.module as string))]
   if (!modules.length) {
     return { modules, packages: [], warnings: [], fingerprint: fingerprintOf([]), copyTo: async () => {} }
   }
@@ -127,7 +129,7 @@ export async function importSceneCodeFiles(
     },
   }
 
-  function usersOf(module: unknown): any[] {
+  function usersOf(module: unknown): CodeScene[] {
     return scenes.filter(scene => scene.component.params?.module === module)
   }
 

@@ -1,6 +1,7 @@
 // What can go wrong while a scene is compiled, told to its author.
 import { availableParallelism } from "node:os"
 import type { BuildFailure, Metafile } from "esbuild"
+import { messageOf } from "../../base/common.ts"
 import type { SceneCodeDiagnostic } from "../code/scene-code.ts"
 import { packageName, SCENE_CODE_MAX_BYTES, SCENE_CODE_RUNTIME_PACKAGE } from "../code/scene-rules.ts"
 
@@ -47,7 +48,7 @@ function ownerOf(input: string): string {
 }
 
 export function diagnosticsOf(error: unknown, fileName: string): SceneCodeDiagnostic[] {
-  const message = error instanceof Error ? error.message : String(error)
+  const message = messageOf(error)
   if (/\bspawn\b.*\b(ENOENT|ENOTDIR|EACCES|EPERM)\b/.test(message)) {
     const hint =
       "本地画面编译器未能启动。请重新打开或更新应用；若仍失败，请提供此错误信息以检查安装包。无需修改幕代码。"

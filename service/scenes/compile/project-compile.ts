@@ -8,7 +8,7 @@ import { appDir } from "../../base/disk/paths.ts"
 import { templateFor } from "../board/template-alias.ts"
 import { isSceneCode, type SceneCodeDiagnostic } from "../code/scene-code.ts"
 import { sceneCodeInvalid } from "../code/scene-code-invalid.ts"
-import { type BundledModule, type BundleResult, openBundleStore } from "./bundle-store.ts"
+import { type BundledModule, type BundleResult, type ModuleSource, openBundleStore } from "./bundle-store.ts"
 import { buildSceneCodeProjection, type ModuleReference } from "./scene-projection.ts"
 
 export type CompiledSceneEntry = BundledModule & { sceneId: string; module: string; template?: true }
@@ -28,6 +28,8 @@ export async function compileSceneCodeProject(
 ): Promise<{ scenes: CompiledSceneEntry[] }> {
   const packageDir = jobPackageDir(jobDir)
   const store = await openBundleStore(publicDir, jobId)
+  const own = await readOwnModules(project, jobDir, packageDir)
+  await store.expect([...own.values()])
   const bundles = new Map<unknown, BundledModule>()
   const errors: SceneCodeDiagnostic[] = []
   const scenes: CompiledSceneEntry[] = []
@@ -82,9 +84,19 @@ export async function compileSceneCodeProject(
   }
 
   async function compileOwn(module: string): Promise<BundleResult | null> {
-    const source = await readFile(sceneCodeSourceFile(jobDir, module), "utf8").catch(() => null)
-    return source === null
-      ? null
-      : store.compile({ name: module, fileName: `scenes/${module}.tsx`, source, packageDir })
+    const found = own.get(module)
+    return found ? store.compile(found) : null
   }
+}
+
+/** Those that the scenes name and the work has. */
+async function readOwnModules({ scenes }: VideoProject, jobDir: string, packageDir: string | null) {
+  const named = scenes.filter(isSceneCode).map(({ component }) => (component?.params as ModuleReference)?.module)
+  const modules = new Map<string, ModuleSource>()
+  for (const name of new Set(named)) {
+    if (typeof name !== "string" || !SCENE_CODE_MODULE_PATTERN.test(name)) continue
+    const source = await readFile(sceneCodeSourceFile(jobDir, name), "utf8").catch(() => null)
+    if (source !== null) modules.set(name, { name, fileName: `scenes/${name}.tsx`, source, packageDir })
+  }
+  return modules
 }

@@ -16,8 +16,8 @@ export interface JobSource {
 }
 
 export interface CodeDirInput extends JobSource {
-  storyboard?: any
-  settings?: any
+  storyboard?: unknown
+  settings?: unknown
   sourceText?: string
 }
 

@@ -3,6 +3,7 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { thousandths } from "../../../contracts/thousandths.ts"
+import { fieldsOf } from "../../../contracts/values.ts"
 import { replaceFileSync } from "../../base/disk/replace-file.ts"
 import { failure } from "../../base/messages/failure.ts"
 
@@ -122,14 +123,15 @@ function seconds(value: unknown): number | null {
 export function readPresentationRecords(folder: string): PresentationRecord[] {
   try {
     const { records } = JSON.parse(readFileSync(join(folder, PRESENTATION_FILE), "utf8"))
-    return records.filter(isRecord)
+    return records.filter(isPresentationRecord)
   } catch {
     return []
   }
 }
 
-function isRecord(value: any): value is PresentationRecord {
-  return LEVELS.includes(value?.level) && typeof value.at === "string"
+function isPresentationRecord(value: unknown): value is PresentationRecord {
+  const { level, at } = fieldsOf(value)
+  return LEVELS.some(known => known === level) && typeof at === "string"
 }
 
 const recordKey = ({ requestId, sessionId }: PresentationRecord) =>

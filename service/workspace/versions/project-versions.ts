@@ -3,6 +3,7 @@
 import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises"
 import { join } from "node:path"
 import type { AgentComparison } from "../../../contracts/job.ts"
+import type { VideoProject } from "../../../contracts/project.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
@@ -55,7 +56,7 @@ async function prune(folder: string, current: string): Promise<void> {
   for (const { name } of others.slice(KEEP_VERSIONS - 1)) await rm(join(folder, name), { force: true })
 }
 
-export async function readProjectVersion(jobId: string, ref: unknown): Promise<any> {
+export async function readProjectVersion(jobId: string, ref: unknown): Promise<VideoProject> {
   if (typeof ref !== "string" || !REF.test(ref)) {
     throw failure("改前版本编号无效", { code: "VERSION_INVALID", status: 400 })
   }

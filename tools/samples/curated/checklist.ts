@@ -1,5 +1,5 @@
 // The page that a reviewer works through. What takes a person's eye is ticked only from that person's observations.
-import { isRecord } from "../../../contracts/values.ts"
+import { isFilled, isRecord } from "../../../contracts/values.ts"
 import type { BuildManifest } from "./library.ts"
 import { REVIEW_FRAMES, type ReviewPoint } from "./review-points.ts"
 
@@ -20,8 +20,7 @@ export type Review = {
   observed?: Observations
 }
 
-const isSaid = (value: unknown) => typeof value === "string" && value.trim() !== ""
-const areSaid = (list: unknown): list is string[] => Array.isArray(list) && list.every(isSaid)
+const areSaid = (list: unknown): list is string[] => Array.isArray(list) && list.every(isFilled)
 
 export function checkedObservations(given: unknown, inputSha256: string, frames: ReviewFrame[]): Observations {
   const isComplete =

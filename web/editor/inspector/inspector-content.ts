@@ -1,11 +1,13 @@
 // The Edit tab: the words on screen, the narration and the colours of what is selected.
+
+import { clamp } from "../../../contracts/values.ts"
 import { escapeHtml } from "../../common/markup.ts"
 import { keepingFocus } from "../../notes/review-redraw.ts"
 import { formatNumber } from "../../text/i18n.ts"
 import { chosenFilm, type EditorContext, part } from "../editor-context.ts"
 import { words } from "../editor-markup.ts"
 import { type SceneRecord, selectionKey, selectionScenes, selectionSentences } from "../selection.ts"
-import { clamp, type FilmSentence, scenesOf } from "../selection-frames.ts"
+import { type FilmSentence, scenesOf } from "../selection-frames.ts"
 
 const TEXT_SECTIONS = '[data-zr="content-section"], [data-zr="narration-section"]'
 const LONGEST_PAUSE = 5

@@ -1,8 +1,9 @@
 // The inspector's size: a drawer in a narrow window, a width that can be dragged in a wide one.
+
+import { clamp } from "../../../contracts/values.ts"
 import { capturePointer, setText } from "../../notes/review-redraw.ts"
 import { t } from "../../text/i18n.ts"
 import { type EditorContext, part } from "../editor-context.ts"
-import { clamp } from "../selection-frames.ts"
 import { describeSelection } from "../selection-text.ts"
 
 const WIDTH = { min: 360, usual: 400, max: 520, variable: "--editor-inspector-width" }

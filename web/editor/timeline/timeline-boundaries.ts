@@ -1,8 +1,10 @@
 // The two times at the selection's edges: labels that turn into fields for an exact time.
+
+import { clamp } from "../../../contracts/values.ts"
 import { isComposing, setText } from "../../notes/review-redraw.ts"
 import { t } from "../../text/i18n.ts"
 import { type EditorContext, part, type Side } from "../editor-context.ts"
-import { alignTime, clamp, durationOf, fpsOf, parseTime } from "../selection-frames.ts"
+import { alignTime, durationOf, fpsOf, parseTime } from "../selection-frames.ts"
 import { selectionTimeText } from "../selection-text.ts"
 
 const SIDES = ["start", "end"] as const

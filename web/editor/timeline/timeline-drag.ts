@@ -1,8 +1,10 @@
 // Dragging a new range or one of its handles. Until the drag ends only the range's own element moves.
+
+import { clamp } from "../../../contracts/values.ts"
 import { capturePointer, setText } from "../../notes/review-redraw.ts"
 import { type EditorContext, part } from "../editor-context.ts"
 import { normalizeSelection, type SelectionLike, snapTime } from "../selection.ts"
-import { clamp, durationOf, fpsOf, type Selection } from "../selection-frames.ts"
+import { durationOf, fpsOf, type Selection } from "../selection-frames.ts"
 import { frameAt, frameCenter } from "../timeline-strip.ts"
 
 type Drag = {

@@ -1,7 +1,9 @@
 // Every way to another view of the timeline: slider, buttons, wheel, the overview's window and a change of size.
+
+import { clamp } from "../../../contracts/values.ts"
 import { capturePointer } from "../../notes/review-redraw.ts"
 import { type EditorContext, part } from "../editor-context.ts"
-import { clamp, durationOf } from "../selection-frames.ts"
+import { durationOf } from "../selection-frames.ts"
 import { fitSelectionViewport, overviewViewport, wheelIntent, zoomViewport } from "../timeline-navigation.ts"
 
 /** In widths of the viewport. */

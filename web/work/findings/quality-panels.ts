@@ -1,5 +1,5 @@
 // A production's report as plain statements. Only what a user can act on is shown; the rest stays in the report.
-import { type Fields, isRecord } from "../../../contracts/values.ts"
+import { type Fields, isFilled, isRecord, listOf } from "../../../contracts/values.ts"
 import { byId, element, showText } from "../../common/elements.ts"
 import { formatNumber, t } from "../../text/i18n.ts"
 
@@ -12,8 +12,6 @@ const REQUEST_STATES = new Map([
 
 /** Reports of every age lie on disk, so nothing in them is taken on trust. */
 const part = (value: unknown, name: string): Fields => (isRecord(value) && isRecord(value[name]) ? value[name] : {})
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const isText = (value: unknown): value is string => typeof value === "string" && value.trim() !== ""
 const isAmount = (value: unknown): value is number => Number.isFinite(value) && (value as number) >= 0
 
 function markedRow(mark: string, ...content: (string | Node)[]): HTMLLIElement {
@@ -25,12 +23,12 @@ function markedRow(mark: string, ...content: (string | Node)[]): HTMLLIElement {
 }
 
 function requestRow(entry: unknown): HTMLLIElement[] {
-  if (!isRecord(entry) || !isText(entry.request)) return []
+  if (!isRecord(entry) || !isFilled(entry.request)) return []
   const state = REQUEST_STATES.get(entry.status as string)
   if (!state) return []
   const row = markedRow(state.mark, `${t(state.key)} · ${entry.request}`)
   row.dataset.status = String(entry.status)
-  if (isText(entry.how)) row.append(element("small", "hint", entry.how))
+  if (isFilled(entry.how)) row.append(element("small", "hint", entry.how))
   return [row]
 }
 
@@ -44,7 +42,7 @@ export function renderWorkSelfReview(job: object): void {
   if (!section) return
   const report = part(job, "report")
   const review = part(report, "review")
-  const issues = listOf(review.remainingIssues).filter(isText)
+  const issues = listOf(review.remainingIssues).filter(isFilled)
   const score = isAmount(review.score) && review.score <= 10 ? review.score : null
   const unreviewed = review.status === "unreviewed"
   section.hidden = !unreviewed && score === null && !issues.length
@@ -52,7 +50,7 @@ export function renderWorkSelfReview(job: object): void {
   const scored =
     score === null ? "" : t("app.workSelfReviewScore", { score: formatNumber(score, { maximumFractionDigits: 1 }) })
   showText(byId("workSelfReviewResult"), unreviewed ? t("app.workSelfReviewUnreviewed") : scored)
-  if (unreviewed && isText(review.reason) && !issues.includes(review.reason)) issues.unshift(review.reason)
+  if (unreviewed && isFilled(review.reason) && !issues.includes(review.reason)) issues.unshift(review.reason)
   showRows(
     "workSelfReviewIssues",
     issues.slice(0, MAX_ISSUES).map(issue => markedRow("△", issue)),
@@ -79,7 +77,7 @@ function timingParts(production: Fields): string[] {
 function provenanceOf(job: object): string {
   if (part(job, "descriptionRequest").hasDocument !== false) return ""
   const notes = [job, part(job, "report")].map(holder => part(holder, "descriptionSource").note)
-  return notes.find(isText) ?? t("app.settingsNoDocumentProvenance")
+  return notes.find(isFilled) ?? t("app.settingsNoDocumentProvenance")
 }
 
 export function renderDeliveryQuality(job: object): void {

@@ -20,8 +20,11 @@ const SYNTH_SETTINGS = [
 const LOUDNESS = { part: -24, track: -18 }
 /** The loudness that ffmpeg tells of silence. */
 const SILENT = -70
-/** Leaves room for the peaks that encoding adds. */
-const LIMITER = "alimiter=limit=0.75:attack=5:release=60:level=disabled:latency=1"
+/**
+ * Leaves room for the peaks that encoding adds, and for the decibel by which a film raises the track. With peaks above
+ * -2 dB after that, ffmpeg rides the level instead of applying one gain, and the film's sound takes seconds longer.
+ */
+const LIMITER = "alimiter=limit=0.63:attack=5:release=60:level=disabled:latency=1"
 const LAST_FADE_SECONDS = 0.3
 /** fluidsynth sounds every note this much after its time. */
 const SYNTH_DELAY_SECONDS = 0.004
