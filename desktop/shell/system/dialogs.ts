@@ -20,15 +20,18 @@ const unavailable = (cause?: unknown) =>
 
 export function createDialogs(documents: string): Dialogs & { closeAll(): void } {
   const shown = new Set<ChildProcess>()
+  let isClosed = false
 
   /** What was chosen, or null when the dialog was left. */
   async function zenity(args: string[], env = process.env): Promise<string | null> {
+    if (isClosed) return null
     // Without a display it ends exactly like a cancelled dialog.
     if (!hasDisplay()) throw unavailable()
     const child = spawn("zenity", args, { env, stdio: ["ignore", "pipe", "ignore"] })
     shown.add(child)
     try {
       const [[code], output] = await Promise.all([once(child, "close"), text(child.stdout)])
+      if (isClosed) return null
       // In a locale that is not installed, or not UTF-8, it cannot read any but plain ASCII arguments.
       if (code === UNREADABLE && env === process.env) return await zenity(args, { ...env, LC_ALL: "C.UTF-8" })
       if (code !== 0 && code !== 1) throw new Error(`zenity ended with ${code}`)
@@ -72,7 +75,9 @@ export function createDialogs(documents: string): Dialogs & { closeAll(): void }
     async error(title, words) {
       await message("error", title, words).catch(() => console.error(`${title}: ${words}`))
     },
+    /** For good: those that are shown count as left, and none opens that would outlive the application. */
     closeAll() {
+      isClosed = true
       for (const child of shown) child.kill()
     },
   }
