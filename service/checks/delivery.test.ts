@@ -115,9 +115,15 @@ test("a scene that remembers earlier frames fails the delivery, and one that han
   let closed = 0
   const stop = Object.assign(new Error("stopped"), { code: "CODE_SCENE_TIMEOUT", sceneId: "s0", module: "tide" })
   const hanging = () => ({ still: () => Promise.reject(stop), close: async () => closed++ })
+  // The film shows a card where its export stopped a scene, however well that scene draws now.
+  const blocked = [{ sceneId: "s1", code: "CODE_SCENE_TIMEOUT", message: "stopped" }]
+  await writeFile(join(folder, "report.json"), JSON.stringify({ sceneCode: { runtime: { blocked } } }))
   const section = await checkSceneCode(folder, await readJson(join(folder, "project.json")), folder, () => "", hanging)
-  const { code, sceneId } = section!.diagnostics[0]
-  assert.deepEqual([section?.status, code, sceneId, closed], ["unavailable", "CODE_SCENE_TIMEOUT", "s0", 1])
+  const found = section?.diagnostics.map(({ code, sceneId }) => `${sceneId} ${code}`)
+  assert.deepEqual(
+    [section?.status, found, closed],
+    ["unavailable", ["s1 CODE_SCENE_TIMEOUT", "s0 CODE_SCENE_TIMEOUT"], 1],
+  )
 })
 
 test("a slideshow, a picture without a licence and narration turned off block nothing", async () => {

@@ -2,7 +2,8 @@
 // drawn twice.
 import { basename, join } from "node:path"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
-import { messageOf } from "../base/common.ts"
+import { fieldsOf, listOf } from "../../contracts/values.ts"
+import { messageOf, readJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { codeOf } from "../base/messages/failure.ts"
 import { type CheckDiagnostic, type Classified, classifyDiagnostic } from "../scenes/board/style-floors.ts"
@@ -92,7 +93,7 @@ export async function checkSceneCode(
   const { result, findings: repeated } = await renderTwice({ project, outputDir: checkDir, openSession })
   const findings = [
     ...modules.flatMap(({ findings }) => findings),
-    ...scenes.flatMap(blockedFinding),
+    ...(await blockedFindings(jobDir, scenes)),
     ...repeated,
     ...runtimeFindings(runtimeErrors),
   ]
@@ -138,10 +139,17 @@ async function checkModule(jobDir: string, module: string, scenes: TimedScene[],
   }
 }
 
-function blockedFinding({ id: sceneId, code: compiled }: TimedScene): CheckDiagnostic[] {
-  if (!compiled?.blocked) return []
-  const { code, message } = compiled.blocked
-  return [{ code, hint: BLOCKED_HINT, sceneId, module: compiled.module, message }]
+/** An export blocks a scene only in its own copy of the project: what it has blocked stands in its report. */
+async function blockedFindings(jobDir: string, scenes: TimedScene[]): Promise<CheckDiagnostic[]> {
+  // One that cannot be read is a finding of the delivery check's own.
+  const report = await readJson(join(jobDir, "report.json")).catch(() => null)
+  const stopped = listOf(report?.sceneCode?.runtime?.blocked).map(fieldsOf)
+  return scenes.flatMap(({ id: sceneId, code: compiled }) => {
+    const blocked = compiled?.blocked ?? stopped.find(record => record.sceneId === sceneId)
+    if (!blocked) return []
+    const [code, message] = [String(blocked.code), String(blocked.message)]
+    return [{ code, hint: BLOCKED_HINT, sceneId, module: compiled?.module, message }]
+  })
 }
 
 async function renderTwice(request: DeterminismRequest) {
