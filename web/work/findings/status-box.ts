@@ -1,6 +1,6 @@
 // The status box: alone on the stage while nothing can play, else above it whenever it asks for something.
 import { isStoryboardValidationFailure } from "../../../contracts/environment-errors.ts"
-import { isRecord } from "../../../contracts/values.ts"
+import { fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
 import { byId, showText } from "../../common/elements.ts"
 import { type OpenWork, page } from "../../page.ts"
 import { exportRefusal, exportTaskState } from "../../progress/export-task.ts"
@@ -9,7 +9,7 @@ import { knownSentence } from "../../text/error-sentence.ts"
 import { storyboardErrorLines, storyboardHumanMessage } from "../../text/error-text.ts"
 import { t } from "../../text/i18n.ts"
 import { canOpenErrorCapabilities } from "../../views.ts"
-import { hasStopped, isQueued } from "../work-record.ts"
+import { exportStale, hasStopped, isQueued } from "../work-record.ts"
 
 type Status = { label: string; working: boolean }
 type Notice = { state: "failed" | "warning" | "plain"; icon: string; message: string; details?: string }
@@ -44,6 +44,8 @@ function noticeOf(job: OpenWork, { working, label }: Status, unexplained: boolea
   const faults = job.verification?.runtimeErrors ?? []
   if (faults.length) return failed(t("app.workCheckFailed"), faults.map(faultText).join("\n\n"))
   if (job.verification?.status === "failed") return failed(label, job.verification.error?.message ?? "")
+  const stopped = exportStale(job) ? [] : listOf(fieldsOf(job.report?.sceneCode?.runtime).blocked)
+  if (stopped.length) return failed(t("app.workExportSceneStopped"), stopped.map(faultText).join("\n\n"))
 }
 
 /** Why a description's draft was refused, by scene and field. */
