@@ -75,6 +75,8 @@ test("the player returns to the agent's change, and an undo takes it back withou
 })
 
 test("a batch goes to the chosen tool with the chosen notes, and its failure is shown", async () => {
+  // The page moves once more when the undo's compile has ended.
+  await until(() => !jobService.queued.size)
   await write("Slower", "save-note")
   await write("Warmer", "save-note")
   await bench.page.getByLabel("Include in batch: Slower").uncheck()
@@ -83,7 +85,8 @@ test("a batch goes to the chosen tool with the chosen notes, and its failure is 
   await part("review-batch-note").fill("Keep it calm")
   await part("review-batch-provider").selectOption("gemini")
   tools.plan("gemini", { fails: "out of quota" })
-  await part("review-batch-send").click()
+  const [answer] = await Promise.all([bench.page.waitForResponse(/review-batch$/), part("review-batch-send").click()])
+  assert.ok(answer.ok(), await answer.text())
   const { tool, input } = await tools.call()
   assert.deepEqual([tool, /Keep it calm.*Warmer/s.test(input), input.includes("Slower")], ["gemini", true, false])
   await says("review-batch-status", /Gemini CLI didn’t finish.*out of quota/)

@@ -42,7 +42,10 @@ const say = value => fs.writeSync(1, JSON.stringify(value) + "\\n")
 const plan = JSON.parse(fs.readFileSync(folder + "/plan.json"))
 const input = fs.readFileSync(0, "utf8"), number = fs.readdirSync(folder + "/calls").length
 const { files = {}, waits, fails, ...step } = plan.calls[number] ?? { fails: "no call was planned" }
-const seen = fs.readdirSync(".", { recursive: true }).filter(name => fs.statSync(name).isFile()).sort()
+// A batch starts it in the work's own folder, where locks and temporary files come and go.
+const entriesOf = dir => { try { return fs.readdirSync(dir, { withFileTypes: true }) } catch { return [] } }
+const filesOf = dir => entriesOf(dir).flatMap(one => one.isDirectory() ? filesOf(path.join(dir, one.name)) : path.join(dir, one.name))
+const seen = filesOf(".").sort()
 const child = waits && require("child_process").spawn("sh", ["-c", "trap '' TERM; sleep 600"], { stdio: "inherit" })
 for (const [name, text] of Object.entries(files)) {
   fs.writeFileSync(name, text)
