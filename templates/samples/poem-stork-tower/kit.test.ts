@@ -1,13 +1,8 @@
 import assert from "node:assert/strict"
-import { type TestContext, test } from "node:test"
+import { test } from "node:test"
 import type { SceneInput, Sentence } from "@quenlomir/scene"
+import { provide } from "../kit.fixture.ts"
 import { cues, follow, list, num, poemOf, rasterStrokes, STROKES, strokePlan, txt } from "./kit.tsx"
-
-/** Stands in for what a module or a page gives the kit, until the test ends. */
-function provide(t: TestContext, name: string, value: unknown) {
-  Object.assign(globalThis, { [name]: value })
-  t.after(() => Reflect.deleteProperty(globalThis, name))
-}
 
 const scene = (params: SceneInput["params"], ...sentences: Partial<Sentence>[]) =>
   ({ frame: 0, fps: 30, durationInFrames: 300, params, sentences }) as unknown as SceneInput

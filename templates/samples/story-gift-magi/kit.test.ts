@@ -1,19 +1,15 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import type { SceneInput } from "@quenlomir/scene"
+import { provide } from "../kit.fixture.ts"
 import { cues, layout, linksAlong, list, type Point, txt } from "./kit.tsx"
-
-// What a scene would bring.
-Object.assign(globalThis, {
-  meta: { params: { name: { default: "Jim" }, words: { default: ["anger"] } } },
-  GLYPHS: { b: { A: [700, ""], V: [690, ""], 0: [500, ""], 1: [300, ""] } },
-  KERN: { b: { AV: -100 } },
-})
 
 const input = (given: Partial<SceneInput>) =>
   ({ frame: 0, fps: 30, durationInFrames: 300, layout: { content: {} }, sentences: [], ...given }) as SceneInput
 
-test("a line is kerned and tracked, digits share a cell, and one unknown character leaves only an estimate", () => {
+test("a line is kerned and tracked, digits share a cell, and one unknown character leaves only an estimate", t => {
+  provide(t, "GLYPHS", { b: { A: [700, ""], V: [690, ""], 0: [500, ""], 1: [300, ""] } })
+  provide(t, "KERN", { b: { AV: -100 } })
   for (const [text, tracking, mono, ok, xs, width] of [
     ["AV A", 10, false, true, [0, 610, 1310, 1570], 2270],
     ["10", 0, true, true, [100, 500], 1000],
@@ -34,7 +30,8 @@ test("links keep their pitch around a corner, and a short chain is one link", ()
   assert.deepEqual(linksAlong(corner, 100), [{ x: 0, y: 0, turn: 0 }])
 })
 
-test("what is missing falls back, but an empty text stays", () => {
+test("what is missing falls back, but an empty text stays", t => {
+  provide(t, "meta", { params: { name: { default: "Jim" }, words: { default: ["anger"] } } })
   assert.deepEqual(
     ["", 25, undefined].map(name => txt(input({ params: { name } }), "name")),
     ["", "Jim", "Jim"],
