@@ -3,6 +3,7 @@ import type { SceneInput } from "@quenlomir/scene"
 import type { CSSProperties, ReactNode } from "react"
 
 declare const meta: { params: Record<string, { default?: unknown }> }
+declare const PHOTOS: Record<string, string>
 
 export const FPS = 30
 
@@ -217,6 +218,55 @@ export function Cursor() {
   )
 }
 
+/** A photo of the album, cut to the size of its box. */
+export function Photo({ name, style }: { name: string; style: CSSProperties }) {
+  return (
+    <svg
+      viewBox="0 0 800 800"
+      preserveAspectRatio="xMidYMid slice"
+      style={style}
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: shapes that the module brings itself
+      dangerouslySetInnerHTML={{ __html: PHOTOS[name] }}
+    />
+  )
+}
+
+export const PRINT: CSSProperties = {
+  border: "7px solid #FFFFFF",
+  borderRadius: 10,
+  boxSizing: "border-box",
+  boxShadow: "0 3px 12px rgba(16, 24, 40, 0.16)",
+  background: "#FFFFFF",
+}
+
+/** Around the middle of the canvas, which stays free for a name or a card. */
+export const PRINTS: [name: string, x: number, y: number, width: number, height: number, turn: number][] = [
+  ["cat", 112, 126, 200, 196, -8],
+  ["beach", 350, 94, 214, 156, 4],
+  ["summit", 602, 138, 200, 200, 8],
+  ["cake", 66, 366, 170, 176, 6],
+  ["kite", 662, 378, 160, 172, -6],
+  ["camp", 132, 606, 204, 190, 7],
+  ["story", 372, 630, 214, 166, -4],
+  ["noodles", 610, 600, 196, 190, -9],
+]
+
+/** Photos scattered over the table; with `spread` above 1 they lie further apart. */
+export function Prints({ spread = 1 }: { spread?: number }) {
+  const middle = CANVAS / 2
+  return PRINTS.map(([name, x, y, width, height, turn]) => {
+    const [dx, dy] = [(x - middle) * spread, (y - middle) * spread]
+    const transform = `translate(${dx}px, ${dy}px) rotate(${turn}deg)`
+    return (
+      <Photo
+        key={name}
+        name={name}
+        style={{ ...place(middle - width / 2, middle - height / 2, width, height), ...PRINT, transform }}
+      />
+    )
+  })
+}
+
 /** A fully rounded button, dark or light. */
 export function pillStyle(C: Palette, tone: "dark" | "light"): CSSProperties {
   const shape = { ...CENTRED, borderRadius: 999, overflow: "hidden" }
@@ -252,6 +302,18 @@ export function SignInCard({ props, typed = "", shine }: { props: SceneInput; ty
         {txt(props, "cardTitle")}
       </div>
       <div style={{ ...place(30, 132, 372, 62), ...field, fontWeight: 500, color: C.ink }}>{typed}</div>
+      <div
+        style={{
+          ...place(41, 120),
+          padding: "0 6px",
+          background: C.card,
+          fontSize: 18.7,
+          lineHeight: "24px",
+          color: "#5F6570",
+        }}
+      >
+        {txt(props, "emailLabel")}
+      </div>
       <div style={{ ...place(30, 208, 372, 62), ...field, fontWeight: 400, color: "#858A94" }}>
         {txt(props, "passwordHint")}
       </div>

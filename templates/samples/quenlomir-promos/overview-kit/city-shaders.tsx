@@ -1,5 +1,8 @@
 // The city's shaders. Windows, wireframe and traffic follow from hashes and the state's numbers; there is no texture.
-// They write linear light as it is, which makes the night deep; the bloom gives the brightness back.
+// They mix linear light. Written as it is, it would leave a night without forms, and fully converted a grey one.
+
+/** How light becomes brightness on the screen. */
+export const TONE = 0.58
 
 export const BLD_VERT = `
 attribute vec3 aLocal, aSize;
@@ -87,6 +90,7 @@ void main() {
 
   float fog = (1.0 - exp(-pow(vDepth * uFogD, 1.3))) * (1.0 - 0.6 * litCover);
   gl_FragColor = vec4(mix(color, uFog, fog * mix(0.3, 1.0, solid)), alpha);
+  gl_FragColor.rgb = pow(gl_FragColor.rgb, vec3(${TONE}));
 }`
 
 export const GND_VERT = `
@@ -147,6 +151,7 @@ void main() {
   color = mix(color, uScanC, 0.8 * exp(-60.0 * abs(r - uReveal)) * (1.0 - solid) * step(uReveal, 1.45));
 
   gl_FragColor = vec4(mix(color, uFog, 1.0 - exp(-pow(vDepth * uFogD, 1.3))), 1.0);
+  gl_FragColor.rgb = pow(gl_FragColor.rgb, vec3(${TONE}));
 }`
 
 export const GLOW_VERT = `

@@ -1,8 +1,23 @@
-// The opening's ground, play key and wordmark. The tagline between them is each language's own.
+// The opening's ground, films, play key and wordmark. The tagline between them is each language's own.
 import { clamp } from "@quenlomir/scene"
 import type { ReactNode } from "react"
-import { centred, DEEP, FULL, kick, LIME, MARK_PLAY, outExpo, PAPER, PLAY_ROUNDING, rgba, risen } from "./clock.tsx"
+import {
+  centred,
+  DEEP,
+  FULL,
+  kick,
+  LIME,
+  MARK_PLAY,
+  outExpo,
+  PAPER,
+  PLAY_ROUNDING,
+  place,
+  rgba,
+  risen,
+} from "./clock.tsx"
 import { Grain, glow, Key } from "./furniture.tsx"
+
+declare const MEDIA: Record<string, string>
 
 export const HOOK_FONT = 168
 
@@ -23,9 +38,22 @@ export function HookGround({ b, font, children }: { b: number; font: string; chi
   return (
     <div style={{ ...FULL, background: `${light}, ${DEEP}`, fontFamily: font, color: PAPER }}>
       <Grain seed="hook" opacity={0.04} />
+      <Films b={b} />
       {children}
     </div>
   )
+}
+
+const FILM = { width: 440, height: 248, distance: 468 }
+
+/** Films that come with the product pass above and below the tagline, five in each row. */
+function Films({ b }: { b: number }) {
+  return Object.entries(MEDIA).map(([name, src], i) => {
+    const isAbove = i < 5
+    const left = -150 + FILM.distance * (i % 5) + (isAbove ? -32 : 32) * b
+    const style = { ...place(left, isAbove ? -24 : 840), width: FILM.width, height: FILM.height, borderRadius: 16 }
+    return <img key={name} src={src} alt="" style={style} />
+  })
 }
 
 /** The caret, grown into the brand's play key; for an SVG. */

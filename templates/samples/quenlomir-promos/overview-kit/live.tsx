@@ -4,6 +4,7 @@ import type { CSSProperties, ReactNode } from "react"
 import { liveState } from "./city-model.tsx"
 import { CityView, lightBlend } from "./city-view.tsx"
 import { centred, DEEP, FULL, H, INK, kick, LIME, lerp, MUTE, outExpo, PAPER, place, rgba, W, WARM } from "./clock.tsx"
+import { ExampleScene } from "./example-scene.tsx"
 import { Accented, Key, Slate, Tag } from "./furniture.tsx"
 
 export type RiseProps = {
@@ -24,6 +25,7 @@ declare const LIVE_COPY: Record<
   | "caption"
   | "captionAccent"
   | "example"
+  | "exampleTitle"
   | "data"
   | "video"
   | "about"
@@ -31,7 +33,10 @@ declare const LIVE_COPY: Record<
   | "lineLabel"
   | "keyPhrase",
   string
-> & { status: (frame: string) => string; sizes: Record<"subline" | "caption" | "about" | "sentence", number> }
+> & {
+  status: (frame: string) => string
+  sizes: Record<"subline" | "caption" | "about" | "footnote" | "lineLabel" | "sentence", number>
+}
 
 export const MONO = "Menlo, 'SF Mono', Monaco, Consolas, monospace"
 
@@ -157,18 +162,25 @@ function PlayBadge({ b }: { b: number }) {
 }
 
 function Sizes({ b, drum }: { b: number; drum: number }) {
-  const { example, data, video, about, footnote } = LIVE_COPY
+  const { example, exampleTitle, data, video, about, footnote, sizes } = LIVE_COPY
+  const playing = { ...place(1120, 130), width: 728, height: 410, borderRadius: 22 }
   const label = { fontSize: 30, fontWeight: 600, color: MUTE, marginBottom: 14 }
   const value = { ...ROW, gap: 36, fontSize: 96, fontWeight: 800, letterSpacing: "-0.01em", lineHeight: 1.1 }
   const tick = (1100 * MEASURED.kilobytes) / (1000 * MEASURED.megabytes)
   const roughly = (size: string) => (
     <span>
-      <span style={{ fontSize: LIVE_COPY.sizes.about }}>{about}</span> {size}
+      <span style={{ fontSize: sizes.about }}>{about}</span> {size}
     </span>
   )
   return (
     <div style={{ ...FULL, background: veil("90deg", [0.92, 0], [0.82, 55], [0.3, 82], [0, 100]) }}>
       <Rise text={example} b={b} at={16} step={0.04} style={{ ...place(140, 250), fontSize: 60, fontWeight: 700 }} />
+      <ExampleScene
+        title={exampleTitle}
+        draw={clamp((b - 15.9) / 0.7)}
+        bloom={outExpo((b - 16.4) / 0.5)}
+        style={playing}
+      />
       <div style={{ ...place(140, 400), opacity: outExpo((b - 16.5) / 0.1) }}>
         <div style={label}>{data}</div>
         <div style={{ ...value, color: LIME }}>
@@ -186,7 +198,14 @@ function Sizes({ b, drum }: { b: number; drum: number }) {
           <span style={{ opacity: clamp((b - 17.2) / 0.1) }}>{roughly(`${MEASURED.megabytes} MB`)}</span>
         </div>
       </div>
-      <div style={{ ...place(140, 820), fontSize: 26, color: rgba(PAPER, 0.6), opacity: outExpo((b - 17.6) / 0.12) }}>
+      <div
+        style={{
+          ...place(140, 820),
+          fontSize: sizes.footnote,
+          color: rgba(PAPER, 0.6),
+          opacity: outExpo((b - 17.6) / 0.12),
+        }}
+      >
         {footnote}
       </div>
     </div>
@@ -219,12 +238,11 @@ const textShadow = `0 0 4px ${DEEP}, 0 0 8px ${DEEP}, 0 2px 16px ${DEEP}`
 function UsersLine({ sentence, sweep }: { sentence: string; sweep: number }) {
   const maskImage = `linear-gradient(90deg, #000 ${110 * sweep - 10}%, transparent ${110 * sweep}%)`
   const band = veil("closest-side", [0.7, 0], [0.7, 55], [0, 100])
+  const label = { fontSize: LIVE_COPY.sizes.lineLabel, fontWeight: 700, letterSpacing: "0.4em", color: LIME }
   return (
     <>
       <div style={{ ...place(0, 640), width: W, height: 300, background: band }} />
-      <div style={{ ...centred(712), fontSize: 24, fontWeight: 700, letterSpacing: "0.4em", color: LIME, textShadow }}>
-        {LIVE_COPY.lineLabel}
-      </div>
+      <div style={{ ...centred(712), ...label, textShadow }}>{LIVE_COPY.lineLabel}</div>
       <div style={{ ...centred(756), fontSize: LIVE_COPY.sizes.sentence, fontWeight: 700 }}>
         <span style={{ display: "inline-block", padding: "0 20px 20px", maskImage, textShadow }}>{sentence}</span>
       </div>
@@ -246,7 +264,11 @@ function KeyPhrase({ gf, sweep }: { gf: number; sweep: number }) {
         <text {...phrase} fill={PAPER} clipPath="url(#key-phrase-fill)" />
         {sweep < 0.99 && <rect x={front - 3} y={380} width={6} height={260} fill={LIME} opacity={1 - sweep} />}
       </svg>
-      <div style={{ ...centred(660), ...status, textShadow }}>{LIVE_COPY.status(fourDigits(gf))}</div>
+      <div style={{ ...centred(660), ...status }}>
+        <span style={{ padding: "8px 24px", borderRadius: 12, background: rgba(DEEP, 0.7) }}>
+          {LIVE_COPY.status(fourDigits(gf))}
+        </span>
+      </div>
     </>
   )
 }

@@ -2,6 +2,7 @@
 // is sketched by the processor at half the size: near buildings first, so that every pixel is painted once.
 // This part is the sketch's camera and its sheet of pixels.
 import { type Cam, FOG_DENSITY, hexRGB, type Vec3 } from "./city-model.tsx"
+import { TONE } from "./city-shaders.tsx"
 
 export const SKETCH_W = 960
 export const SKETCH_H = 540
@@ -41,8 +42,15 @@ export const screenY = ({ y, depth }: Seen) => SKETCH_H / 2 + y / depth
 export const linear = (hex: string) =>
   hexRGB(hex).map(value => 255 * (value < 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)) as Vec3
 
+/** What the shaders make of a light from 0 to 255. */
+export const toned = (light: number) => 255 * (light / 255) ** TONE
+
+/** The same in sixteenths of a step, because the dark ones lie far apart on the screen. */
+const TONED = Uint8Array.from({ length: 16 * 255 + 1 }, (_, light) => Math.round(toned(light / 16)))
+const onScreen = (light: number) => TONED[light > 255 ? 16 * 255 : (16 * light) | 0]
+
 export const pixel = (r: number, g: number, b: number) =>
-  0xff000000 | ((b > 254 ? 255 : b + 0.5) << 16) | ((g > 254 ? 255 : g + 0.5) << 8) | (r > 254 ? 255 : r + 0.5)
+  0xff000000 | (onScreen(b) << 16) | (onScreen(g) << 8) | onScreen(r)
 
 export const unit = (value: number) => (value < 0 ? 0 : Math.min(value, 1))
 export const fract = (value: number) => value - Math.floor(value)

@@ -28,6 +28,7 @@ import {
   screenX,
   screenY,
   seen,
+  toned,
   unit,
 } from "./sketch-lens.tsx"
 
@@ -109,14 +110,14 @@ function paintSolids(easel: Easel, solids: Bld[]) {
   for (let y = 0; y < SKETCH_H; y++) paintRow(sheet, y, 0, SKETCH_W, ground)
 }
 
-function strokeLines(context: CanvasRenderingContext2D, lines: Seen[][], [r, g, b]: Vec3, alpha: number) {
+function strokeLines(context: CanvasRenderingContext2D, lines: Seen[][], light: Vec3, alpha: number) {
   context.beginPath()
   for (const line of lines) {
     if (line.some(({ depth }) => depth < 1)) continue
     context.moveTo(screenX(line[0]), screenY(line[0]))
     for (let i = 1; i < line.length; i++) context.lineTo(screenX(line[i]), screenY(line[i]))
   }
-  context.strokeStyle = `rgba(${r},${g},${b},${alpha})`
+  context.strokeStyle = `rgba(${light.map(toned)},${alpha})`
   context.stroke()
 }
 

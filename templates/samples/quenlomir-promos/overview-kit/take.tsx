@@ -125,7 +125,7 @@ function FileCard({ b, file }: { b: number; file: string }) {
         <span style={{ color: LIME }}>✓ </span>
         {file}
       </div>
-      <div style={{ ...centred(below + 104), font: `24px ${MONO}`, color: MUTE }}>MP4 · 1920 × 1080 · 30 fps</div>
+      <div style={{ ...centred(below + 104), font: `28px ${MONO}`, color: MUTE }}>MP4 · 1920 × 1080 · 30 fps</div>
       <div style={{ ...centred(910), fontSize: 34, color: rgba(PAPER, 0.72), ...risen(outExpo((b - 47) / 0.15), 14) }}>
         {TAKE_COPY.saved}
       </div>

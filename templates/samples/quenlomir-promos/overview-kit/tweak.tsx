@@ -171,11 +171,11 @@ function Controls({ b, palette, voice, drum }: { b: number; palette: number; voi
   const soundBarsX = toggleX + CTL.toggle / 2 + CTL.voiceGap
   return (
     <svg width={CTL_WIDTH} height={76} viewBox={`0 -38 ${CTL_WIDTH} 76`} style={bar}>
-      <g fill={MUTE} fontSize={21} fontWeight={600} dominantBaseline="central">
+      <g fill={MUTE} fontSize={28} fontWeight={600} dominantBaseline="central">
         <text x={CTL.pad}>{TWEAK_COPY.colors}</text>
         <text x={voiceX}>{TWEAK_COPY.voice}</text>
         <text x={paceX}>{TWEAK_COPY.pace}</text>
-        <text x={CTL_WIDTH - CTL.pad + 8} textAnchor="end" fill={PAPER} fontSize={24}>
+        <text x={CTL_WIDTH - CTL.pad + 8} textAnchor="end" fill={PAPER}>
           {paceText(b)}
         </text>
       </g>
@@ -212,9 +212,9 @@ function Timeline({ x, isDragging }: { x: number; isDragging: boolean }) {
       <rect width={PLAYER.width} height={6} rx={3} fill={rgba(PAPER, 0.18)} />
       <rect width={x} height={6} rx={3} fill={LIME} />
       <circle cx={x} cy={3} r={isDragging ? 15 : 11} fill={isDragging ? LIME : PAPER} />
-      <g fontFamily={MONO} fontSize={20} fill={MUTE} textAnchor="middle">
+      <g fontFamily={MONO} fontSize={28} fill={MUTE} textAnchor="middle">
         {[20, 25, 30, 35, 40, 45].map(second => (
-          <text key={second} x={headX((second - 0.4198) / 1.71432) - PLAYER.left} y={48}>{`0:${second}`}</text>
+          <text key={second} x={headX((second - 0.4198) / 1.71432) - PLAYER.left} y={54}>{`0:${second}`}</text>
         ))}
       </g>
     </svg>

@@ -47,7 +47,8 @@ const LIVE_COPY = {
   sublineAccent: "drawn live",
   caption: "A sample plays live. No download, no render.",
   captionAccent: "plays live.",
-  example: "Our example work, 26 seconds long",
+  example: "Our example work: 26 seconds",
+  exampleTitle: "Start with an idea",
   data: "Its data: storyboard, project and scene code",
   video: "The same film, exported as MP4",
   about: "about",
@@ -55,12 +56,12 @@ const LIVE_COPY = {
   lineLabel: "THE LINE YOU WROTE",
   keyPhrase: "It’s live",
   status: (frame: string) => `playing live · frame ${frame} · 30 fps`,
-  sizes: { subline: 56, caption: 68, about: 52, sentence: 58 },
+  sizes: { subline: 56, caption: 68, about: 52, footnote: 28, lineLabel: 28, sentence: 58 },
 }
 
 const ACTIONS = ["Swap the colours", "Voice on or off", "Change the pace", "Jump to any frame"]
 const TWEAK_COPY = {
-  colors: "Colours",
+  colors: "Look",
   voice: "Voice",
   pace: "Pace",
   on: "On",
@@ -528,7 +529,10 @@ function liveState(bb: number): CityState {
 
 // kit ../overview-kit/city-shaders.tsx
 // The city's shaders. Windows, wireframe and traffic follow from hashes and the state's numbers; there is no texture.
-// They write linear light as it is, which makes the night deep; the bloom gives the brightness back.
+// They mix linear light. Written as it is, it would leave a night without forms, and fully converted a grey one.
+
+/** How light becomes brightness on the screen. */
+const TONE = 0.58
 
 const BLD_VERT = `
 attribute vec3 aLocal, aSize;
@@ -616,6 +620,7 @@ void main() {
 
   float fog = (1.0 - exp(-pow(vDepth * uFogD, 1.3))) * (1.0 - 0.6 * litCover);
   gl_FragColor = vec4(mix(color, uFog, fog * mix(0.3, 1.0, solid)), alpha);
+  gl_FragColor.rgb = pow(gl_FragColor.rgb, vec3(${TONE}));
 }`
 
 const GND_VERT = `
@@ -676,6 +681,7 @@ void main() {
   color = mix(color, uScanC, 0.8 * exp(-60.0 * abs(r - uReveal)) * (1.0 - solid) * step(uReveal, 1.45));
 
   gl_FragColor = vec4(mix(color, uFog, 1.0 - exp(-pow(vDepth * uFogD, 1.3))), 1.0);
+  gl_FragColor.rgb = pow(gl_FragColor.rgb, vec3(${TONE}));
 }`
 
 const GLOW_VERT = `
@@ -873,8 +879,14 @@ const screenY = ({ y, depth }: Seen) => SKETCH_H / 2 + y / depth
 const linear = (hex: string) =>
   hexRGB(hex).map(value => 255 * (value < 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)) as Vec3
 
-const pixel = (r: number, g: number, b: number) =>
-  0xff000000 | ((b > 254 ? 255 : b + 0.5) << 16) | ((g > 254 ? 255 : g + 0.5) << 8) | (r > 254 ? 255 : r + 0.5)
+/** What the shaders make of a light from 0 to 255. */
+const toned = (light: number) => 255 * (light / 255) ** TONE
+
+/** The same in sixteenths of a step, because the dark ones lie far apart on the screen. */
+const TONED = Uint8Array.from({ length: 16 * 255 + 1 }, (_, light) => Math.round(toned(light / 16)))
+const onScreen = (light: number) => TONED[light > 255 ? 16 * 255 : (16 * light) | 0]
+
+const pixel = (r: number, g: number, b: number) => 0xff000000 | (onScreen(b) << 16) | (onScreen(g) << 8) | onScreen(r)
 
 const unit = (value: number) => (value < 0 ? 0 : Math.min(value, 1))
 const fract = (value: number) => value - Math.floor(value)
@@ -1243,14 +1255,14 @@ function paintSolids(easel: Easel, solids: Bld[]) {
   for (let y = 0; y < SKETCH_H; y++) paintRow(sheet, y, 0, SKETCH_W, ground)
 }
 
-function strokeLines(context: CanvasRenderingContext2D, lines: Seen[][], [r, g, b]: Vec3, alpha: number) {
+function strokeLines(context: CanvasRenderingContext2D, lines: Seen[][], light: Vec3, alpha: number) {
   context.beginPath()
   for (const line of lines) {
     if (line.some(({ depth }) => depth < 1)) continue
     context.moveTo(screenX(line[0]), screenY(line[0]))
     for (let i = 1; i < line.length; i++) context.lineTo(screenX(line[i]), screenY(line[i]))
   }
-  context.strokeStyle = `rgba(${r},${g},${b},${alpha})`
+  context.strokeStyle = `rgba(${light.map(toned)},${alpha})`
   context.stroke()
 }
 
@@ -1367,6 +1379,75 @@ function ShadedCity({ st }: { st: CityState }) {
       <canvas ref={attach(0)} width={W} height={H} style={FILL} />
       <canvas ref={attach(1)} width={W} height={H} style={{ ...FILL, mixBlendMode }} />
     </>
+  )
+}
+// end of kit
+
+// kit ../overview-kit/example-scene.tsx
+const EXAMPLE = { ground: "#F3EFE4", accent: "#C05B3F", ink: "#263039", muted: "#71807E" }
+
+const STEM = "M500 795C495 640 516 485 505 270"
+const BRANCHES = [
+  "M504 618C378 607 322 557 245 470",
+  "M509 535C612 515 680 445 733 360",
+  "M506 415C423 387 384 316 373 223",
+]
+const LEAVES = [
+  [245, 470, -29],
+  [733, 360, 26],
+  [373, 223, -30],
+  [505, 270, 0],
+]
+
+type ExampleProps = { title: string; draw: number; bloom: number; style: CSSProperties }
+
+function ExampleScene({ title, draw, bloom, style }: ExampleProps) {
+  const { ground, accent, ink, muted } = EXAMPLE
+  const words = { ...place(36, 100), width: 230, fontSize: 42, fontWeight: 800, lineHeight: 1.16, color: ink }
+  return (
+    <div style={{ ...style, overflow: "hidden", background: ground, whiteSpace: "normal" }}>
+      <div style={{ ...words, opacity: bloom }}>{title}</div>
+      <svg
+        viewBox="0 0 1000 900"
+        fill="none"
+        strokeLinecap="round"
+        strokeLinejoin="round"
+        style={{ position: "absolute", right: 10, top: 0, height: "100%" }}
+      >
+        <g stroke={muted} strokeWidth={2}>
+          <circle cx={500} cy={440} r={367} strokeDasharray="4 13" opacity={0.55} />
+          <circle cx={500} cy={440} r={315} opacity={0.35} />
+        </g>
+        <path d="M350 807Q500 824 650 807" stroke={accent} strokeWidth={5} opacity={bloom} />
+        {[STEM, ...BRANCHES].map((path, i) => (
+          <path
+            key={path}
+            d={path}
+            pathLength={1}
+            strokeDasharray={`${draw} 2`}
+            stroke={ink}
+            strokeWidth={i ? 10 : 15}
+          />
+        ))}
+        {LEAVES.map(([x, y, turn]) => (
+          <g
+            key={x}
+            transform={`translate(${x} ${y}) rotate(${turn}) scale(${0.25 + 0.75 * bloom})`}
+            stroke={ink}
+            opacity={bloom}
+          >
+            <path
+              d="M0 0C-62 -42 -72 -124 -11 -178C46 -128 48 -46 0 0Z"
+              fill={accent}
+              fillOpacity={0.25}
+              stroke="none"
+            />
+            <path d="M0 0C38 -58 112 -62 161 -11C112 34 42 38 0 0Z" strokeWidth={8} />
+            <path d="M0 0Q-14 -92 -11 -178M0 0Q84 -22 161 -11" strokeWidth={4} opacity={0.6} />
+          </g>
+        ))}
+      </svg>
+    </div>
   )
 }
 // end of kit
@@ -1504,18 +1585,25 @@ function PlayBadge({ b }: { b: number }) {
 }
 
 function Sizes({ b, drum }: { b: number; drum: number }) {
-  const { example, data, video, about, footnote } = LIVE_COPY
+  const { example, exampleTitle, data, video, about, footnote, sizes } = LIVE_COPY
+  const playing = { ...place(1120, 130), width: 728, height: 410, borderRadius: 22 }
   const label = { fontSize: 30, fontWeight: 600, color: MUTE, marginBottom: 14 }
   const value = { ...ROW, gap: 36, fontSize: 96, fontWeight: 800, letterSpacing: "-0.01em", lineHeight: 1.1 }
   const tick = (1100 * MEASURED.kilobytes) / (1000 * MEASURED.megabytes)
   const roughly = (size: string) => (
     <span>
-      <span style={{ fontSize: LIVE_COPY.sizes.about }}>{about}</span> {size}
+      <span style={{ fontSize: sizes.about }}>{about}</span> {size}
     </span>
   )
   return (
     <div style={{ ...FULL, background: veil("90deg", [0.92, 0], [0.82, 55], [0.3, 82], [0, 100]) }}>
       <Rise text={example} b={b} at={16} step={0.04} style={{ ...place(140, 250), fontSize: 60, fontWeight: 700 }} />
+      <ExampleScene
+        title={exampleTitle}
+        draw={clamp((b - 15.9) / 0.7)}
+        bloom={outExpo((b - 16.4) / 0.5)}
+        style={playing}
+      />
       <div style={{ ...place(140, 400), opacity: outExpo((b - 16.5) / 0.1) }}>
         <div style={label}>{data}</div>
         <div style={{ ...value, color: LIME }}>
@@ -1533,7 +1621,14 @@ function Sizes({ b, drum }: { b: number; drum: number }) {
           <span style={{ opacity: clamp((b - 17.2) / 0.1) }}>{roughly(`${MEASURED.megabytes} MB`)}</span>
         </div>
       </div>
-      <div style={{ ...place(140, 820), fontSize: 26, color: rgba(PAPER, 0.6), opacity: outExpo((b - 17.6) / 0.12) }}>
+      <div
+        style={{
+          ...place(140, 820),
+          fontSize: sizes.footnote,
+          color: rgba(PAPER, 0.6),
+          opacity: outExpo((b - 17.6) / 0.12),
+        }}
+      >
         {footnote}
       </div>
     </div>
@@ -1566,12 +1661,11 @@ const textShadow = `0 0 4px ${DEEP}, 0 0 8px ${DEEP}, 0 2px 16px ${DEEP}`
 function UsersLine({ sentence, sweep }: { sentence: string; sweep: number }) {
   const maskImage = `linear-gradient(90deg, #000 ${110 * sweep - 10}%, transparent ${110 * sweep}%)`
   const band = veil("closest-side", [0.7, 0], [0.7, 55], [0, 100])
+  const label = { fontSize: LIVE_COPY.sizes.lineLabel, fontWeight: 700, letterSpacing: "0.4em", color: LIME }
   return (
     <>
       <div style={{ ...place(0, 640), width: W, height: 300, background: band }} />
-      <div style={{ ...centred(712), fontSize: 24, fontWeight: 700, letterSpacing: "0.4em", color: LIME, textShadow }}>
-        {LIVE_COPY.lineLabel}
-      </div>
+      <div style={{ ...centred(712), ...label, textShadow }}>{LIVE_COPY.lineLabel}</div>
       <div style={{ ...centred(756), fontSize: LIVE_COPY.sizes.sentence, fontWeight: 700 }}>
         <span style={{ display: "inline-block", padding: "0 20px 20px", maskImage, textShadow }}>{sentence}</span>
       </div>
@@ -1593,7 +1687,11 @@ function KeyPhrase({ gf, sweep }: { gf: number; sweep: number }) {
         <text {...phrase} fill={PAPER} clipPath="url(#key-phrase-fill)" />
         {sweep < 0.99 && <rect x={front - 3} y={380} width={6} height={260} fill={LIME} opacity={1 - sweep} />}
       </svg>
-      <div style={{ ...centred(660), ...status, textShadow }}>{LIVE_COPY.status(fourDigits(gf))}</div>
+      <div style={{ ...centred(660), ...status }}>
+        <span style={{ padding: "8px 24px", borderRadius: 12, background: rgba(DEEP, 0.7) }}>
+          {LIVE_COPY.status(fourDigits(gf))}
+        </span>
+      </div>
     </>
   )
 }
@@ -1835,11 +1933,11 @@ function Controls({ b, palette, voice, drum }: { b: number; palette: number; voi
   const soundBarsX = toggleX + CTL.toggle / 2 + CTL.voiceGap
   return (
     <svg width={CTL_WIDTH} height={76} viewBox={`0 -38 ${CTL_WIDTH} 76`} style={bar}>
-      <g fill={MUTE} fontSize={21} fontWeight={600} dominantBaseline="central">
+      <g fill={MUTE} fontSize={28} fontWeight={600} dominantBaseline="central">
         <text x={CTL.pad}>{TWEAK_COPY.colors}</text>
         <text x={voiceX}>{TWEAK_COPY.voice}</text>
         <text x={paceX}>{TWEAK_COPY.pace}</text>
-        <text x={CTL_WIDTH - CTL.pad + 8} textAnchor="end" fill={PAPER} fontSize={24}>
+        <text x={CTL_WIDTH - CTL.pad + 8} textAnchor="end" fill={PAPER}>
           {paceText(b)}
         </text>
       </g>
@@ -1876,9 +1974,9 @@ function Timeline({ x, isDragging }: { x: number; isDragging: boolean }) {
       <rect width={PLAYER.width} height={6} rx={3} fill={rgba(PAPER, 0.18)} />
       <rect width={x} height={6} rx={3} fill={LIME} />
       <circle cx={x} cy={3} r={isDragging ? 15 : 11} fill={isDragging ? LIME : PAPER} />
-      <g fontFamily={MONO} fontSize={20} fill={MUTE} textAnchor="middle">
+      <g fontFamily={MONO} fontSize={28} fill={MUTE} textAnchor="middle">
         {[20, 25, 30, 35, 40, 45].map(second => (
-          <text key={second} x={headX((second - 0.4198) / 1.71432) - PLAYER.left} y={48}>{`0:${second}`}</text>
+          <text key={second} x={headX((second - 0.4198) / 1.71432) - PLAYER.left} y={54}>{`0:${second}`}</text>
         ))}
       </g>
     </svg>
@@ -2297,7 +2395,7 @@ function FileCard({ b, file }: { b: number; file: string }) {
         <span style={{ color: LIME }}>✓ </span>
         {file}
       </div>
-      <div style={{ ...centred(below + 104), font: `24px ${MONO}`, color: MUTE }}>MP4 · 1920 × 1080 · 30 fps</div>
+      <div style={{ ...centred(below + 104), font: `28px ${MONO}`, color: MUTE }}>MP4 · 1920 × 1080 · 30 fps</div>
       <div style={{ ...centred(910), fontSize: 34, color: rgba(PAPER, 0.72), ...risen(outExpo((b - 47) / 0.15), 14) }}>
         {TAKE_COPY.saved}
       </div>

@@ -1,0 +1,2 @@
+// Both cuts open on the same pictures.
+export * from "./overview.ts"
