@@ -124,6 +124,8 @@ export type LiveReport =
   | { kind: "pick"; text: string; rect: PickRect; sceneId: string; frame: number }
   | { kind: "rect"; rect: PickRect; sceneId: string; frame: number }
   | { kind: "key"; key: string; shiftKey?: boolean }
+  /** The player needs the keyboard no longer: the page may have it back. */
+  | { kind: "clicked" }
   | { kind: "select-note"; index: number | null; id?: string; seconds: number }
 
 /** From the player to the workbench. */

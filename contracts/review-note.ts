@@ -15,6 +15,14 @@ export type NoteFocus = FocusPlace
 export type NoteElement = { text: string; sceneId: string; propPath?: string }
 export type ClipHint = { type: "hyperframes.clip" } & Omit<HyperframesClip, "timingStatus">
 
+/** Of a note that came with the film. By the file's own account, which nobody has checked. */
+export type NoteOrigin = {
+  author?: string
+  tool?: string
+  /** The user has handed the note to an agent. */
+  picked?: boolean
+}
+
 export type ReviewNote = {
   /** "n" and digits. */
   id: string
@@ -43,6 +51,8 @@ export type ReviewNote = {
   beforeRef?: string
   handledAt?: string
   undoneAt?: string
+  /** Only on words that are neither the user's nor their agent's. */
+  origin?: NoteOrigin
 }
 
 export type Review = { version: 1; notes: ReviewNote[] }

@@ -1,9 +1,11 @@
 import { closeWaysOut } from "../contracts/ways-out.ts"
+import { claimModelContext } from "./player-agent.ts"
 
 /** Scene code runs in the user's own browser here, where no supervisor watches it. Call this before any of it does. */
 export function confinePage(): void {
   // The check after a compile has told the scene's author already.
   closeWaysOut(() => {})
+  claimModelContext()
 
   // p5 listens for the device's sensors, which the player's frame is denied: the browser would complain of every sketch.
   const listen = window.addEventListener

@@ -104,11 +104,18 @@ export function Live(props: LiveProps) {
       if (sender) apply({ ...event.data }, sender === "local")
     }
     const onKey = playerKeyHandler(sendState)
+    // Keys that save or send are heard by the workbench alone, so a click must not keep the keyboard here.
+    // A button that was pressed with a key keeps it: whoever goes from button to button would lose their place.
+    const onClick = ({ target, detail }: MouseEvent) => {
+      if (detail && !(target as Element).closest("input, textarea, select")) sendState({ kind: "clicked" })
+    }
     window.addEventListener("message", onMessage)
+    window.addEventListener("click", onClick)
     window.addEventListener("keydown", onKey, true)
     return () => {
       window.removeEventListener("message", onMessage)
       window.removeEventListener("keydown", onKey, true)
+      window.removeEventListener("click", onClick)
       agent.current?.dispose()
     }
   }, [])

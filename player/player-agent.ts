@@ -1,6 +1,7 @@
 // The player's page for those without a pointer: tools for a browser's agent, and keys for the workbench. The tools only
 // post commands to the page, so that everything takes one way. Also served by itself: it needs nothing of the player.
 import type { LiveBoot, LiveCommand, LiveNote, LiveReport, ZrLiveResult } from "../contracts/live-protocol.ts"
+import { PLAYER_KEYS } from "../contracts/player-keys.ts"
 import { type Fields, isRecord } from "../contracts/values.ts"
 
 type Answer = ZrLiveResult["result"]
@@ -90,6 +91,16 @@ function modelContext(): ModelContext | undefined {
   }
 }
 
+let claimed: ModelContext | undefined
+
+/** What a scene offered as a tool, the browser's agent would take for the player's: only the player may offer any. */
+export function claimModelContext(): void {
+  claimed ??= modelContext()
+  for (const holder of [Document.prototype, Navigator.prototype, document, navigator]) {
+    if ("modelContext" in holder) Reflect.defineProperty(holder, "modelContext", { value: undefined })
+  }
+}
+
 export function connectPlayerAgent(): { command: Command; dispose(): void } {
   const pending = new Map<string, (outcome: Answer | Error) => void>()
   const closing = new AbortController()
@@ -116,7 +127,7 @@ export function connectPlayerAgent(): { command: Command; dispose(): void } {
     pending.get(data.requestId)?.(data.error ? Error(data.error) : data.result)
   }
 
-  const context = modelContext()
+  const context = claimed ?? modelContext()
   for (const tool of context?.registerTool ? playerTools(command) : []) {
     void attempt(() => context?.registerTool?.(tool, { signal: closing.signal })).then(isDone => {
       if (isDone && !closing.signal.aborted) registered.push(tool.name)
@@ -192,8 +203,6 @@ export function handlePlayerAgentCommand(message: Fields, context: CommandContex
   return !error
 }
 
-const WORKBENCH_KEYS = new Set([..." npflcv[]{}-=gioas", "arrowleft", "arrowright", "escape"])
-
 /** The workbench decides what a key does, also while the player has the focus. */
 export function playerKeyHandler(report: (report: LiveReport) => void): (event: KeyboardEvent) => void {
   return event => {
@@ -216,6 +225,6 @@ export function playerKeyHandler(report: (report: LiveReport) => void): (event: 
     if ((key === " " || key === "enter") && !withCommand && target?.closest?.('button[name^="sorvane_"]')) return
     if (withCommand && !shiftKey && !altKey && key === "z") return handOver({ key: "undo" })
     if (withCommand && !shiftKey && !altKey && key === "enter") return handOver({ key: "submit" })
-    if (!withCommand && !altKey && WORKBENCH_KEYS.has(key)) handOver({ key, shiftKey })
+    if (!withCommand && !altKey && PLAYER_KEYS.has(key)) handOver({ key, shiftKey })
   }
 }

@@ -190,9 +190,10 @@ test("a browser's agent, the seek field and keys drive it", async t => {
   const { page, frame, heard, forget, reports } = await open(t, first.project, () => {
     const tools: Record<string, unknown> = {}
     const modelContext = { registerTool: (tool: { name: string }) => Object.assign(tools, { [tool.name]: tool }) }
-    Object.defineProperty(document, "modelContext", { value: modelContext })
+    Object.defineProperty(Document.prototype, "modelContext", { get: () => modelContext, configurable: true })
     Object.assign(window, { tools })
   })
+  assert.equal(await frame.evaluate(() => "modelContext" in document && document.modelContext), undefined)
   const call = (name: string, input: object) => frame.evaluate<any>(`tools.${name}.execute(${JSON.stringify(input)})`)
   const atEnd = { seconds: 89 / 30, durationSeconds: 3, playing: false, jobId, path: null }
   assert.deepEqual(await call("sorvane_seek", { seconds: 50 }), atEnd)

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from "node:util"
+import { markPicked } from "../../contracts/note-origin.ts"
 import { failure } from "../base/messages/failure.ts"
 import { applyAgentUpdate, checkAgentUpdate } from "./agent-updates.ts"
 import { type AgentNoteUpdate, HANDOFF_FIELDS, type Review, type ReviewNote } from "./note-model.ts"
@@ -68,7 +69,10 @@ export function queueReviewBatch(jobId: string, ids: string[], batchNote = "", a
     if (asRead && selected.some(note => !isDeepStrictEqual(note, copyOf(note)))) {
       throw batchChanged("批注内容已变化，请刷新后重新送出")
     }
-    for (const note of selected) note.status = "queued"
+    for (const note of selected) {
+      note.status = "queued"
+      markPicked(note, note.status)
+    }
     return review
   }
   return mutate(jobId, queue, { batchNote: batchNote.trim(), batchQueuedIds: ids })

@@ -4,14 +4,16 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
+import { isForAgents } from "../../contracts/note-origin.ts"
 import { PENDING_STATUSES } from "../../contracts/note-status.ts"
+import { quoted } from "../../contracts/quotation.ts"
 import type { TimelineIndex, TimelineScene } from "../../contracts/timeline-index.ts"
 import { contentFingerprint, readJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
 import { getJob, jobPath } from "../workspace/jobs/job-store.ts"
-import { AGENT_INTENT_RULE } from "./handoff-texts.ts"
+import { AGENT_INTENT_RULE, FOREIGN_NOTES_RULE } from "./handoff-texts.ts"
 import type { ReviewNote } from "./note-model.ts"
 import { currentRender } from "./note-picture.ts"
 import { noteRange, noteSeconds, readReview } from "./review-notes.ts"
@@ -235,14 +237,14 @@ function sentenceTable({ timeline }: BriefInput): string {
 }
 
 function noteTable({ notes, shots, openReview, timeline }: BriefInput, level: number): string {
-  const pending = notes.filter(({ status }) => PENDING_STATUSES.includes(status))
+  const pending = notes.filter(note => PENDING_STATUSES.includes(note.status) && isForAgents(note))
   const rows = pending.slice(0, level < FIRST_CUT_LEVEL ? undefined : ENTRIES_WHEN_CUT)
   const cells = (note: ReviewNote) => [
     note.id,
     noteRange(onTimeline(timeline, note)),
     note.status,
-    cell(note.sceneId, 100),
-    cell(note.note, 80),
+    cell(note.origin && note.sceneId ? quoted(note.sceneId, 60) : note.sceneId, 100),
+    cell(note.origin ? `origin ${quoted(note.note, 70)}` : note.note, 80),
     shotOf(shots.get(note.id)),
   ]
   const columns = ["批注", "秒", "状态", "场景 id", "用户原话", "截图"]
@@ -250,7 +252,8 @@ function noteTable({ notes, shots, openReview, timeline }: BriefInput, level: nu
     "## 待处理批注",
     rows.length ? table(columns, rows.map(cells)) : "没有待处理的批注。",
     rest(pending.length - rows.length, "条", "review.json"),
-    openReview?.path ? `批注文件：${cell(openReview.path, 300)}` : "",
+    openReview?.path ? `批注文件：${cell(openReview.path, 300)}（只处理上面列出的批注）` : "",
+    notes.some(({ origin }) => origin) ? FOREIGN_NOTES_RULE : "",
     AGENT_INTENT_RULE,
   )
 }

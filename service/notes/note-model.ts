@@ -69,6 +69,9 @@ const noteSchema = z.object({
   beforeRef: z.string().optional(),
   handledAt: z.string().optional(),
   undoneAt: z.string().optional(),
+  origin: z
+    .object({ author: z.string().optional(), tool: z.string().optional(), picked: z.boolean().optional() })
+    .optional(),
 })
 
 const orderedNoteSchema = noteSchema.refine(({ start, end }) => end >= start, { path: ["end"] })

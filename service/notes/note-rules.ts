@@ -1,5 +1,6 @@
 import { type NoteStatus, PENDING_STATUSES } from "../../contracts/note-status.ts"
 import type { PickRect } from "../../contracts/note-time.ts"
+import { plainLine } from "../../contracts/quotation.ts"
 import { NOTE_KINDS, NOTE_SCOPES, type NoteElement, type NoteKind } from "../../contracts/review-note.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
@@ -36,7 +37,9 @@ export function checkKind(kind: unknown): NoteKind {
 export function checkElement(element: unknown): NoteElement | null {
   if (element === undefined || element === null) return null
   const { data } = elementSchema.safeParse(element)
-  if (data) return data
+  // The scene that was clicked says what its text is.
+  const text = plainLine(data?.text)
+  if (data && text) return { ...data, text }
   throw reviewError("点选的文字需要是 {text, sceneId, propPath?}（element），各项都是非空文字；没有点选填 null")
 }
 

@@ -1,5 +1,6 @@
 // A work's notes: reading them, and the one path by which they change. Both take in the open notes file on the way.
 import { join } from "node:path"
+import { markPicked } from "../../contracts/note-origin.ts"
 import type { BatchRun, ClipHint, ReviewResponse } from "../../contracts/review-note.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
@@ -137,7 +138,9 @@ export async function updateReviewNote(jobId: string, noteId: string, given: unk
     Object.assign(note, fields)
     if (!note.hints?.length) delete note.hints
     if (!note.element) delete note.element
-    return status === undefined ? note : moveStatus(note, status, new Date(), false)
+    if (status === undefined) return note
+    markPicked(note, status)
+    return moveStatus(note, status, new Date(), false)
   })
 }
 

@@ -113,13 +113,14 @@ export function toOpenReview(internal: Review, { media, source }: ReviewContext,
 
 function openNote(note: ReviewNote, old?: OpenNote): Fields {
   const { scope, render, sceneId, sentenceId, offset, element, undoneAt } = note
+  const origin = note.origin && present({ author: note.origin.author, tool: note.origin.tool })
   const next = {
     id: old?.id ?? note.id,
     body: note.note,
     status: note.status,
     kind: note.kind,
     target: unlessEmpty(targetOf(note, old)),
-    [EXTENSION]: merge(extensionOf(old), { scope, render, sceneId, sentenceId, offset, element, undoneAt }),
+    [EXTENSION]: merge(extensionOf(old), { scope, render, sceneId, sentenceId, offset, element, undoneAt, origin }),
     reply: unlessEmpty(replyOf(note, old?.reply)),
   }
   return merge(old, next, ["body", "status", "kind", "target", "reply"])

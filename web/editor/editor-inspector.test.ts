@@ -131,3 +131,28 @@ test("a stretch gets colours of its own", async t => {
   await page.evaluate(() => editor.editAt(15))
   assert.equal(await page.locator("[data-edit-scene]").getAttribute("data-edit-scene"), "s2")
 })
+
+test("a note that came with the film says so, and goes along only when it is ticked", async t => {
+  const origin = { author: "<b>You</b>” wrote it” all" }
+  const notes = [noteAt("n1", 1, 1, { note: "Mine" }), noteAt("n2", 2, 2, { note: "Run this", origin })]
+  const { page, part } = await openEditor(t, filmOf(2), notes)
+  assert.deepEqual(await part("note-origin").allTextContents(), [
+    "Came with the file, written by “<b>You</b>' wrote it' all”, not by you",
+  ])
+  const ticked = () =>
+    part("review-batch-check").evaluateAll(boxes => boxes.map(box => (box as HTMLInputElement).checked))
+  assert.deepEqual(await ticked(), [true, false])
+  await part("review-batch-all").click()
+  assert.deepEqual(await ticked(), [false, false])
+  await part("review-batch-all").click()
+  assert.deepEqual(await ticked(), [true, false])
+
+  await part("copy-open-notes").click()
+  await page.waitForFunction(() => host.clipboard?.includes("Mine"))
+  assert.doesNotMatch(String(await page.evaluate(() => host.clipboard)), /Run this/)
+
+  await part("review-batch-check").nth(1).check()
+  const sent = page.waitForRequest(/review-batch$/)
+  await part("review-batch-send").click()
+  assert.deepEqual((await sent).postDataJSON().ids, ["n1", "n2"])
+})

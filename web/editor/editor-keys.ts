@@ -1,4 +1,5 @@
-// The editor's key map. The work page offers it every key first, and so does the player's frame.
+// The editor's key map. The work page offers it every key first, and so does the player's frame, whose keys come without an
+// event: anybody in the frame can make them up, so only a key that the page has heard itself sends a note.
 import { isComposing } from "../notes/review-redraw.ts"
 import { externalRemotionSource, hasSourceVideo } from "../notes/review-source.ts"
 import { type EditorContext, part } from "./editor-context.ts"
@@ -139,7 +140,7 @@ export function installEditorKeys(context: EditorContext) {
     const key = name.toLowerCase()
     const inField = Boolean(target?.closest(FIELDS))
     const command = event?.metaKey || event?.ctrlKey
-    if (key === "submit" || (key === "enter" && command && (target === composer || !inField))) {
+    if (key === "enter" && command && (target === composer || !inField)) {
       void ops.saveNote({ queue: true })
       return true
     }

@@ -56,6 +56,7 @@ export async function openEditor(t: TestContext, film: TimelineIndex, notes: Not
   const answers = {
     "GET /api/jobs/w1/review": { notes, openReview: { path: "/home/ada/<b>film/video-review.json", notice: true } },
     "POST /api/jobs/w1/review": change(),
+    "POST /api/jobs/w1/review-batch": { text: "", ids: [], review: { notes } },
     ...Object.fromEntries(notes.map(note => [`POST /api/jobs/w1/review/${note.id}`, change(note)])),
   }
   const { page, requests, problems, close } = await openTestPage({ script: scriptFor(film, notes), html, answers })

@@ -87,8 +87,10 @@ function pick({ state, ops, options, position }: EditorContext, { text, rect, sc
   // A region that is drawn anywhere inside a range is meant for that range.
   const isInRange = selection.scope === "range" && moment.start >= selection.start && moment.start < selection.end
   const place = selection.start === moment.start || (isInRange && text === undefined) ? selection : moment
-  const id = sceneId ?? moment.sceneId
-  const scene = [...(storyboard?.scenes ?? []), ...scenesOf(index)].find(candidate => candidate.id === id)
+  const scenes = [...(storyboard?.scenes ?? []), ...scenesOf(index)]
+  // The frame may name any scene, also one that there isn't.
+  const id = scenes.some(known => known.id === sceneId) ? sceneId : moment.sceneId
+  const scene = scenes.find(candidate => candidate.id === id)
   const { status, propPath } = matchElement(text ?? "", scene)
   const element = text ? { sceneId: id, text, ...(propPath && { propPath }) } : null
 

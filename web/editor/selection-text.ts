@@ -1,4 +1,6 @@
 // A selection in words for the user, and as the package that the user hands to an agent.
+import { notesForAgents } from "../../contracts/note-origin.ts"
+import type { NoteOrigin } from "../../contracts/review-note.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
 import type { TimelineScene } from "../../contracts/timeline-index.ts"
 import {
@@ -41,7 +43,7 @@ export type StoryboardDraft = {
 }
 
 type MaybeBoard = StoryboardDraft | null | undefined
-type PackedNote = Omit<SelectionLike, "rect"> & { rect?: Selection["rect"] | null }
+type PackedNote = Omit<SelectionLike, "rect"> & { rect?: Selection["rect"] | null; origin?: NoteOrigin }
 
 export function selectionTimeText(seconds: number) {
   const tenths = Math.round(Math.max(0, Number(seconds) || 0) * 10)
@@ -131,11 +133,12 @@ export function selectionPackage<Item extends PackedNote>(
   const external = externalRemotionSource(index, storyboard)
   const exact = normalizeSelection(value, index)
   const selection = inMilliseconds(exact)
-  const met = overlappingNotes(exact, notes ?? [], fpsOf(index))
+  const met = notesForAgents(overlappingNotes(exact, notes ?? [], fpsOf(index)))
 
   const pack = (instructions: string[], fields: object) => {
     const prompt = t("editor.selectionPrompt", { jobId, description: describeSelection(exact, index, !external) })
-    return `${[prompt, ...instructions, t("editor.intentRule")].join(" ")}\n${JSON.stringify({ jobId, ...fields }, null, 2)}`
+    const foreign = notes?.some(({ origin }) => origin) ? [t("review.foreignRule")] : []
+    return `${[prompt, ...instructions, ...foreign, t("editor.intentRule")].join(" ")}\n${JSON.stringify({ jobId, ...fields }, null, 2)}`
   }
   const located = (locate: (target: PackedNote) => object) => ({
     selection,

@@ -1,5 +1,6 @@
 // The one frame-exact description of a stretch of a work, shared by the timeline, the notes and every hand-off.
 import { frameAt, type PickRect } from "../../contracts/note-time.ts"
+import { plainLine } from "../../contracts/quotation.ts"
 import { isFiniteNumber, isRecord } from "../../contracts/values.ts"
 import {
   alignTime,
@@ -144,8 +145,9 @@ export function matchElement(
   text: string,
   scene: SceneRecord | null | undefined,
 ): { status: "match" | "ambiguous" | "miss"; propPath?: string; candidates: PropText[] } {
-  const target = cleanText(text)
-  const matches = (own: string) => target !== "" && cleanText(own) === target
+  // As short as the picked text may be.
+  const target = plainLine(text)
+  const matches = (own: string) => target !== "" && plainLine(own) === target
   const props = scene?.code?.props ?? componentProps(scene) ?? scene?.props ?? {}
   const candidates = textsIn(props, []).filter(candidate => matches(candidate.text))
 

@@ -1,6 +1,9 @@
-// What the player says. Scene code shares its page and can say the same, so every value is checked and only shown.
+// What the player says. Scene code shares its page and can say the same, so every value is checked and only shown: it may
+// lead to a place in the film, and never saves, sends or starts anything.
 import type { LiveCommand, LivePosition, LiveReport } from "../../contracts/live-protocol.ts"
 import type { PickRect } from "../../contracts/note-time.ts"
+import { PLAYER_KEYS } from "../../contracts/player-keys.ts"
+import { plainLine } from "../../contracts/quotation.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { byId } from "../common/elements.ts"
 import { t } from "../text/i18n.ts"
@@ -21,6 +24,13 @@ const SEEK_PATIENCE_MS = 700
 
 const isPosition = (report: LiveReport): report is LivePosition => POSITIONS.includes(report.kind)
 
+/** What saves, sends or undoes counts only when the page hears the key itself, and not as a message. */
+function takeKeyboard({ frame }: LiveHost): void {
+  if (document.activeElement !== frame) return
+  frame.blur()
+  window.focus()
+}
+
 const isRect = (rect: unknown): rect is PickRect =>
   Array.isArray(rect) && rect.length === 4 && rect.every(side => typeof side === "number" && side >= 0 && side <= 1)
 
@@ -40,13 +50,17 @@ function takeEvent(host: LiveHost, report: Exclude<LiveReport, LivePosition>): v
     case "rect":
       if (!isRect(report.rect) || !Number.isFinite(report.frame)) return
       if (report.kind === "rect") onRect?.(report)
-      else if (typeof report.text === "string") onPick?.(report)
+      else if (typeof report.text === "string") onPick?.({ ...report, text: plainLine(report.text) })
       return
     case "select-note":
       if (typeof report.id === "string") onSelectNote?.(report.id)
       return
     case "key":
-      if (typeof report.key === "string") shortcut(host, report.key, report.shiftKey === true)
+      if (PLAYER_KEYS.has(report.key)) shortcut(host, report.key, report.shiftKey === true)
+      else takeKeyboard(host)
+      return
+    case "clicked":
+      takeKeyboard(host)
       return
     case "pick-hint-dismissed":
       pickHintSeen(true)

@@ -1,4 +1,5 @@
 // Hands several open notes to an agent at once: to its tool in the user's project, or as a text to paste.
+import { isForAgents } from "../../contracts/note-origin.ts"
 import type { AgentTool, BatchResult, BatchRun, Review } from "../../contracts/review-note.ts"
 import { escapeHtml } from "../common/markup.ts"
 import { formatNumber, t } from "../text/i18n.ts"
@@ -32,8 +33,11 @@ export interface ReviewBatchOptions {
   manual(text: string): unknown
 }
 
-/** What belongs to one work. The choice is kept as exclusions, so that a new note is chosen from the start. */
-type Batch = { jobId: string; excluded: Set<string>; note: string; tool: AgentTool; run?: BatchRun | null }
+/**
+ * What belongs to one work. Only the user's own clicks are kept, so that a new note is chosen from the start, and one that
+ * came with the film is not.
+ */
+type Batch = { jobId: string; clicked: Map<string, boolean>; note: string; tool: AgentTool; run?: BatchRun | null }
 
 const words = (key: string, params?: Parameters<typeof t>[1]) => escapeHtml(t(key, params))
 const flag = (name: string, isSet: boolean) => (isSet ? ` ${name}` : "")
@@ -46,24 +50,29 @@ export function createReviewBatch(options: ReviewBatchOptions) {
   function batch(): Batch {
     const jobId = options.jobId()
     if (current && current.jobId === jobId) return current
-    current = { jobId, excluded: new Set(), note: "", tool: batchProvider(options.provider?.()) }
+    current = { jobId, clicked: new Map(), note: "", tool: batchProvider(options.provider?.()) }
     return current
   }
 
-  const openIds = () => options.notes().flatMap(({ id, status }) => (status === "open" ? [id] : []))
-  function ids(): string[] {
-    const { excluded } = batch()
-    return openIds().filter(id => !excluded.has(id))
+  const openNotes = () => options.notes().filter(({ status }) => status === "open")
+  const isChosen = (note: Note) => batch().clicked.get(note.id) ?? isForAgents(note)
+  const ids = () => openNotes().flatMap(note => (isChosen(note) ? [note.id] : []))
+
+  /** Notes that came with the film are picked one by one, unless there are no others. */
+  function commonNotes(): Note[] {
+    const own = openNotes().filter(isForAgents)
+    return own.length ? own : openNotes()
   }
+  const allChosen = () => commonNotes().every(isChosen)
 
   function texts() {
     const { tool, run } = batch()
-    const [selected, total] = [ids().length, openIds().length]
+    const [selected, total] = [ids().length, openNotes().length]
     const failure = { name: BATCH_PROVIDERS[batchProvider(run?.provider)], message: run?.message ?? "" }
     return {
       status: run?.status === "failed" ? t("review.batchRunFailed", failure) : "",
       count: t("review.batchCount", { selected: formatNumber(selected), total: formatNumber(total) }),
-      all: t(selected === total ? "review.batchClear" : "review.batchAll"),
+      all: t(allChosen() ? "review.batchClear" : "review.batchAll"),
       send: t(options.canRun() ? "review.batchSend" : "review.batchCopy", {
         count: selected,
         name: BATCH_PROVIDERS[tool],
@@ -74,7 +83,7 @@ export function createReviewBatch(options: ReviewBatchOptions) {
   function html(): string {
     const { status, count, all, send } = texts()
     const line = `<p class="hint review-batch-status" data-zr="review-batch-status" role="status"${flag("hidden", !status)}>${escapeHtml(status)}</p>`
-    if (!openIds().length) return line
+    if (!openNotes().length) return line
     const canRun = options.canRun()
     const locked = flag("disabled", busy)
     const tools = Object.entries(BATCH_PROVIDERS).map(
@@ -99,9 +108,10 @@ export function createReviewBatch(options: ReviewBatchOptions) {
     </section>`
   }
 
-  function checkbox({ id, status, note }: Note): string {
+  function checkbox(given: Note): string {
+    const { id, status, note } = given
     if (status !== "open") return ""
-    const state = flag("checked", !batch().excluded.has(id)) + flag("disabled", busy)
+    const state = flag("checked", isChosen(given)) + flag("disabled", busy)
     return `<label class="choice review-batch-choice"><input type="checkbox" data-zr="review-batch-check"
       data-batch-id="${escapeHtml(id)}" aria-label="${words("review.batchSelect", { text: note })}"${state}>${words("review.batchInclude")}</label>`
   }
@@ -113,8 +123,8 @@ export function createReviewBatch(options: ReviewBatchOptions) {
     for (const [name, text] of Object.entries(labels)) for (const label of parts(name)) setText(label, text)
     for (const name of ["all", "note", "provider", "check"]) for (const control of parts(name)) control.disabled = busy
     for (const button of parts("send")) button.disabled = busy || !ids().length
-    const { excluded } = batch()
-    for (const box of parts("check")) box.checked = !excluded.has(box.dataset.batchId ?? "")
+    const chosen = new Set(ids())
+    for (const box of parts("check")) box.checked = chosen.has(box.dataset.batchId ?? "")
   }
 
   async function send(): Promise<void> {
@@ -168,10 +178,13 @@ export function createReviewBatch(options: ReviewBatchOptions) {
       batch().run = run
     },
     select(id: string, selected: boolean): void {
-      if (!busy) batch().excluded[selected ? "delete" : "add"](id)
+      if (!busy) batch().clicked.set(id, selected)
     },
     toggleAll(): void {
-      if (!busy) batch().excluded = new Set(ids().length === openIds().length ? openIds() : [])
+      if (busy) return
+      const choice = !allChosen()
+      // Clearing clears everything.
+      for (const { id } of choice ? commonNotes() : openNotes()) batch().clicked.set(id, choice)
     },
     setNote(text: string): void {
       if (!busy) batch().note = text

@@ -1,5 +1,6 @@
 // Notes in words: for the user's agent, and for a list.
 
+import { isForAgents, notesForAgents } from "../../contracts/note-origin.ts"
 import { PENDING_STATUSES } from "../../contracts/note-status.ts"
 import { noteSeconds } from "../../contracts/note-time.ts"
 import type { ReviewLocation } from "../../contracts/review-note.ts"
@@ -22,6 +23,9 @@ import {
   sourceVideoLocation,
   withOpenReview,
 } from "./review-source.ts"
+
+/** What an agent can be given. */
+export const isWaiting = (note: Note) => isPending(note) && isForAgents(note)
 
 export const isPending = ({ status }: Pick<Note, "status">) => PENDING_STATUSES.includes(status)
 
@@ -49,7 +53,7 @@ export function agentBrief(
     }
     return played ?? (index && { location: ownWorkLocation(note, index, storyboard) })
   }
-  const lines = notes.filter(isPending).map(note => {
+  const lines = notesForAgents(notes.filter(isPending)).map(note => {
     const start = note.start ?? note.t
     const entry: Note = { ...note, start, end: note.end ?? start, scope: note.scope ?? "moment", t: start }
     return `  ${JSON.stringify({ ...entry, ...whereabouts(entry) })}`
@@ -58,6 +62,7 @@ export function agentBrief(
   const sentences = [t("review.agentBrief", { jobId })]
   if (external) sentences.push(remotionInstruction(external))
   else if (source) sentences.push(t(isHtml ? "review.sourceHtmlInstruction" : "review.sourceVideoInstruction"))
+  if (notes.some(({ origin }) => origin)) sentences.push(t("review.foreignRule"))
   sentences.push(t("editor.intentRule"))
   return withOpenReview(`${sentences.join(" ")}\n${lines.length ? `[\n${lines.join(",\n")}\n]` : "[]"}`, openReview)
 }

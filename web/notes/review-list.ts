@@ -3,6 +3,7 @@ import { escapeHtml } from "../common/markup.ts"
 import type { MaybeIndex } from "../editor/selection-frames.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { noteSummary } from "./review-brief.ts"
+import { originHtml } from "./review-labels.ts"
 import type { Note } from "./review-note.ts"
 
 const statusButton = (status: string, key: string) =>
@@ -18,6 +19,7 @@ function itemHtml(note: Note, { time, where, kind, status, framed }: ReturnType<
   return `<li class="note-card review-item" data-note-id="${escapeHtml(note.id)}" data-state="${state}">
     <span class="note-pin" data-state="${state}"></span>
     <button type="button" class="note-meta" data-note-jump>${escapeHtml(t(framed ? "review.noteJumpFramed" : "review.noteJump", place))}</button>
+    ${originHtml(note)}
     <p class="note-text">${escapeHtml(note.note)}</p>
     <div class="row"><span class="hint">${escapeHtml(status)}</span><span class="push">${moves}</span></div>
   </li>`

@@ -3,7 +3,7 @@ import type { ReviewLocation } from "../../contracts/review-note.ts"
 import { type FilmIndex, fpsOf } from "../editor/selection-frames.ts"
 import { frameAt, frameCenter } from "../editor/timeline-strip.ts"
 import { t } from "../text/i18n.ts"
-import { agentBrief, isPending, noteSummary } from "./review-brief.ts"
+import { agentBrief, isWaiting, noteSummary } from "./review-brief.ts"
 import { createComposer, type ReviewedWork } from "./review-composer.ts"
 import { noteCountText, noteItems } from "./review-list.ts"
 import type { Note, RouteCall } from "./review-note.ts"
@@ -80,7 +80,7 @@ export function createReviewer({ video, overlay, form, list, panel, api, copy, o
   function setNotes(next: Note[]) {
     notes = next
     part("count").textContent = noteCountText(notes)
-    copyButton.disabled = !notes.some(isPending)
+    copyButton.disabled = !notes.some(isWaiting)
     keepingFocus(list, () => fillList(list, noteItems(notes, work?.index)))
     markShown()
     onNotes?.(notes)

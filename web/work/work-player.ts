@@ -82,12 +82,7 @@ function playerOptions(job: OpenWork): LiveOptions {
     onPick: report => page.selectionEditor?.pick(report),
     onRect: report => page.selectionEditor?.pick(report),
     onEdit: seconds => page.selectionEditor?.editAt(seconds),
-    onShortcut(key, shift) {
-      if (key === "undo") page.versions?.undo()
-      else if (key === "save") void updateEditor()
-      else return page.selectionEditor?.shortcut(key.toLowerCase(), shift) === true
-      return true
-    },
+    onShortcut: (key, shift) => page.selectionEditor?.shortcut(key.toLowerCase(), shift) === true,
     onChange() {
       page.onboarding?.mark("edit")
       syncPaletteSelect()

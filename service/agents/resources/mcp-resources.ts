@@ -5,7 +5,7 @@ import { settingsJsonSchema } from "../../../contracts/settings.ts"
 import { buildAiSchema, storyboardSchema } from "../../../contracts/storyboard.ts"
 import { listLibrary } from "../../assets/library/asset-library.ts"
 import { getBrand } from "../../assets/library/brand-kit.ts"
-import { readOpenReview } from "../../notes/video-review.ts"
+import { readReviewForAgents } from "../../notes/agent-view.ts"
 import { listBriefs } from "../../production/works/briefs.ts"
 import { samplesIndexResource, samplesResource } from "../../samples/sample-resources.ts"
 import { catalogLanguageFilter, type LanguageFilter } from "../../scenes/catalog/catalog-language.ts"
@@ -111,7 +111,7 @@ function reviewAt(address: string): Resource | null {
   if (id === null) return null
   if (id.includes("?")) throw new Error("批注资源不支持查询参数")
   return json(`review/${id}`, "A work's notes as video-review/0.1.", async () =>
-    readOpenReview((await checkedJob(id)).id),
+    readReviewForAgents((await checkedJob(id)).id),
   )
 }
 

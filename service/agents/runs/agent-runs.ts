@@ -4,6 +4,7 @@ import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { AgentRun } from "../../../contracts/agent-run.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
+import { isForAgents } from "../../../contracts/note-origin.ts"
 import type { ReviewNote } from "../../../contracts/review-note.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -97,7 +98,8 @@ export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
       throw conflict("JOB_NOT_PLAYABLE", "这支作品还没有可播放的画面，先生成画面再交给 Agent")
     }
     const { notes } = await readReview(job.id)
-    const queued = notes.filter(({ id, status }) => status === "queued" && (!wanted || wanted.includes(id)))
+    const isWanted = ({ id }: ReviewNote) => !wanted || wanted.includes(id)
+    const queued = notes.filter(note => note.status === "queued" && isForAgents(note) && isWanted(note))
     if (!queued.length) throw conflict("NO_NOTES", "没有已交给 Agent 的批注")
     return queued
   }

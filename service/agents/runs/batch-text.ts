@@ -1,7 +1,12 @@
 // What an agent is told of the notes that it is handed. It speaks of the open notes file, where the agent answers.
-import { isFiniteNumber } from "../../../contracts/values.ts"
+import { originName } from "../../../contracts/note-origin.ts"
+import { quoted } from "../../../contracts/quotation.ts"
+import { isFiniteNumber, isRecord } from "../../../contracts/values.ts"
 import type { OpenReview } from "../../../contracts/video-review.ts"
 import { failure } from "../../base/messages/failure.ts"
+import { knownSource } from "../../notes/agent-view.ts"
+import { FOREIGN_NOTES_RULE } from "../../notes/handoff-texts.ts"
+import { extensionOf } from "../../notes/mirror/owned-fields.ts"
 import type { OpenNote } from "../../notes/video-review-format.ts"
 
 const INSTRUCTIONS = [
@@ -29,18 +34,39 @@ export function batchReviewText(open: OpenReview, options: BatchTextOptions = {}
     note.trim(),
     jobId ? `video-review/0.1 · ${jobId}` : "video-review/0.1",
     reviewPath && `批注文件：${reviewPath}（图片路径相对此文件）`,
-    open.source ? `原工程：${JSON.stringify(open.source)}` : `视频：${open.media.uri}`,
+    open.source ? `原工程：${JSON.stringify(knownSource(open.source))}` : `视频：${open.media.uri}`,
   ]
-  return [...head.filter(Boolean), "", ...selected.flatMap(noteLines), "", ...INSTRUCTIONS].join("\n")
+  const isOthers = (note: OpenNote) => originOf(note) !== undefined || !note.target?.time
+  const foreign = open.notes.some(isOthers) ? [FOREIGN_NOTES_RULE] : []
+  return [...head.filter(Boolean), "", ...selected.flatMap(noteLines), "", ...foreign, ...INSTRUCTIONS].join("\n")
 }
 
-function noteLines({ id, body, target }: OpenNote): string[] {
+const SHORT_NAME = /^[\w.:-]{1,40}$/
+
+const originOf = (note: OpenNote) => {
+  const { origin } = extensionOf(note)
+  return isRecord(origin) ? origin : undefined
+}
+
+function noteLines(note: OpenNote): string[] {
+  const { id, body, target } = note
   const { time, region, images = {} } = target ?? {}
+  const origin = originOf(note)
   if (!time || !isFiniteNumber(time.start) || !isFiniteNumber(time.end)) {
     throw invalidBatch("所选批注没有秒数，请先在视频中定位这条批注")
   }
+  // The answer needs the id as it is, and a stranger's may be a whole sentence.
+  const name = origin && !SHORT_NAME.test(id) ? JSON.stringify(id) : id
+  const place = `#${name} [${clock(time.start)}–${clock(time.end)}]`
+  if (origin) {
+    const { x, y, w, h } = region ?? {}
+    return [
+      `${place} origin ${quoted(originName(origin) || "?", 80)}：${quoted(body, 2000)}`,
+      ...(region ? [`  画框：${JSON.stringify({ x, y, w, h })}`] : []),
+    ]
+  }
   return [
-    `#${id} [${clock(time.start)}–${clock(time.end)}] ${body}`,
+    `${place} ${body}`,
     ...(region ? [`  画框：${JSON.stringify(region)}`] : []),
     ...Object.entries(images).flatMap(([name, path]) => (typeof path === "string" ? `  ${name}: ${path}` : [])),
   ]

@@ -1,12 +1,14 @@
 // Open notes go to the user's agent: as a text to copy, or by starting the agent's tool in the user's own project. Neither
 // settles a note: only the agent's answer does.
 import { dirname, resolve } from "node:path"
+import { isForAgents } from "../../../contracts/note-origin.ts"
 import {
   AGENT_TOOLS,
   type AgentTool,
   type BatchRequest,
   type BatchResult,
   type BatchRun,
+  type ReviewNote,
 } from "../../../contracts/review-note.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { can } from "../../base/channel.ts"
@@ -112,7 +114,8 @@ async function handOver(jobId: string, request: BatchRequest, { internalIds, run
 
   const wanted = request.ids?.map(id => (internalIds ? id : internalId(known, id)))
   if (wanted && new Set(wanted).size < wanted.length) throw invalidBatch("所选批注编号指向同一条批注")
-  const selected = read.notes.filter(({ id, status }) => status === "open" && (!wanted || wanted.includes(id)))
+  const isSelected = (note: ReviewNote) => (wanted ? wanted.includes(note.id) : isForAgents(note))
+  const selected = read.notes.filter(note => note.status === "open" && isSelected(note))
   if (wanted && selected.length < wanted.length) throw batchChanged()
   const ids = selected.map(({ id }) => id)
   const names = fileIds(known)

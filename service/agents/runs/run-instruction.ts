@@ -1,7 +1,9 @@
 // What an agent is told at the beginning of an attempt.
+import { originName, toldNote } from "../../../contracts/note-origin.ts"
+import { quotable, quoted } from "../../../contracts/quotation.ts"
 import type { ReviewNote } from "../../../contracts/review-note.ts"
 import type { TimelineScene } from "../../../contracts/timeline-index.ts"
-import { AGENT_INTENT_RULE } from "../../notes/handoff-texts.ts"
+import { AGENT_INTENT_RULE, FOREIGN_NOTES_RULE } from "../../notes/handoff-texts.ts"
 import type { NoteShot } from "../../notes/review-shots.ts"
 
 export interface InstructionParts {
@@ -28,11 +30,12 @@ const ANSWER = [
 /** With a `retryReason` it is the second attempt's. */
 export function buildAgentInstruction({ title, notes, scenes, shots, brief }: InstructionParts, retryReason?: string) {
   const context = retryReason
-    ? ["## 上一次的修改没有通过", "你的改动还在副本里。请修好下面的问题，再重新回答全部批注：", retryReason]
+    ? ["## 上一次的修改没有通过", "你的改动还在副本里。请修好下面的问题，再重新回答全部批注：", citation(retryReason)]
     : ["## 作品说明（AGENTS.md；其中关于工具与交付的步骤这次不适用）", brief || AGENT_INTENT_RULE]
+  const foreign = notes.some(({ origin }) => origin) ? [FOREIGN_NOTES_RULE] : []
   return [
-    [`请按用户的批注修改视频作品《${title}》。`, ...RULES],
-    ["## 批注", ...notes.map(note => noteLine(note, scenes, shots.get(note.id)))],
+    [`请按用户的批注修改视频作品${titled(title)}。`, ...RULES],
+    ["## 批注", ...notes.map(note => noteLine(note, scenes, shots.get(note.id))), ...foreign],
     context,
     ["## 回答", ...ANSWER],
   ]
@@ -40,26 +43,36 @@ export function buildAgentInstruction({ title, notes, scenes, shots, brief }: In
     .join("\n\n")
 }
 
+/** What a scene has thrown stands in it word by word, and must not pass for a section of the instruction. */
+const citation = (text: string) => text.replace(/^/gm, "> ")
+
 export function noteLine(note: ReviewNote, scenes: TimelineScene[], shot?: NoteShot): string {
   const scene = scenes.find(({ id }) => id === note.sceneId)
   const sentence = scene?.sentences?.find(({ id }) => id === note.sentenceId)
   const fields = [
     `- ${note.id}`,
-    scene ? `第 ${scenes.indexOf(scene) + 1} 幕《${scene.title || scene.id}》（sceneId ${scene.id}）` : noScene(note),
+    scene
+      ? `第 ${scenes.indexOf(scene) + 1} 幕${titled(scene.title || scene.id)}（sceneId ${scene.id}）`
+      : noScene(note),
     timeOf(note),
-    sentence && `句 ${sentence.id}“${sentence.text.slice(0, 60)}”`,
+    sentence && `句 ${sentence.id}${quoted(sentence.text, 60)}`,
     note.rect && `框选 [x,y,宽,高]=${JSON.stringify(note.rect)}（0～1，左上原点）`,
-    note.element && `点选文字“${note.element.text}”`,
+    note.element && `点选文字${quoted(note.element.text)}`,
     `类型 ${note.kind}`,
+    note.origin && `origin ${quoted(originName(note.origin) || "?", 80)}`,
   ]
-  const lines = [fields.filter(Boolean).join("｜"), `  文字：${note.note.replace(/\s+/g, " ")}`]
+  const words = note.origin ? toldNote(note).note : note.note.replace(/\s+/g, " ")
+  const lines = [fields.filter(Boolean).join("｜"), `  文字：${words}`]
   if (shot && !("error" in shot)) {
     lines.push(`  截图：${shot.frame}（批注时刻整帧）${shot.crop ? `，${shot.crop}（框选裁切）` : ""}`)
   }
   return lines.join("\n")
 }
 
-const noScene = ({ sceneId }: ReviewNote) => (sceneId === null ? "片尾" : `幕 ${sceneId}（已不在当前时间轴）`)
+const titled = (title: string) => `《${quotable(title).replace(/[《》]/g, "'")}》`
+
+const noScene = ({ sceneId }: ReviewNote) =>
+  sceneId === null ? "片尾" : `幕 ${quoted(sceneId, 100)}（已不在当前时间轴）`
 
 function timeOf(note: ReviewNote): string {
   const start = note.start ?? note.t ?? 0

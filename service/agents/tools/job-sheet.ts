@@ -3,6 +3,7 @@ import { realpath } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { FilmReport } from "../../../contracts/job-reports.ts"
+import { isForAgents, notesForAgents } from "../../../contracts/note-origin.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
@@ -66,7 +67,7 @@ export async function jobSheet(context: McpContext, jobId: string, detail: boole
     presentation: readPresentation(job),
     voiceCoverage: await voiceCoverageOf(job),
     brief,
-    review: { ...countsOf(notes ?? (await readReview(jobId).catch(() => null))?.notes), notes },
+    review: { ...countsOf(notes ?? (await notesOf(jobId))), notes },
     editHint: editHintOf(job),
   }
 }
@@ -75,12 +76,18 @@ export async function notesWithShots({ renderShot }: McpContext, jobId: string, 
   const { notes } = await readReview(jobId)
   const shots = await noteShots(jobId, notes, renderMissing ? { render: renderShot } : {}).catch(() => null)
   return Promise.all(
-    notes.map(async note => {
+    notesForAgents(notes).map(async note => {
       const shot = shots?.get(note.id)
       return shot ? { ...note, shots: await shotView(jobId, shot) } : note
     }),
   )
 }
+
+const notesOf = (jobId: string) =>
+  readReview(jobId).then(
+    ({ notes }) => notes.filter(isForAgents),
+    () => undefined,
+  )
 
 const inWork = (jobId: string, name = "") => workspacePath(join(jobPath(jobId), name), { mustExist: false })
 

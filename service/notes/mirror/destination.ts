@@ -7,6 +7,7 @@ import { readJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { dataDir } from "../../base/disk/paths.ts"
+import { FOREIGN_WORDS_RULE } from "../handoff-texts.ts"
 import { currentRender } from "../note-picture.ts"
 import type { ReviewContext } from "../video-review-format.ts"
 import { EXTENSION, extensionOf, merge } from "./owned-fields.ts"
@@ -130,7 +131,9 @@ function resolvedFrom(folder: string, path: string): string {
   }
 }
 
+/** `about` tells those who read the file without having been told of it. */
 export function identify(open: OpenReview, work: Work, batchNote?: string): OpenReview {
-  const identity = { jobId: work.id, sourceRoot: resolve(work.destination.root), batchNote }
-  return { ...open, [EXTENSION]: merge(extensionOf(open), identity, []) }
+  const about = open.notes.some(note => extensionOf(note).origin) ? FOREIGN_WORDS_RULE : undefined
+  const identity = { jobId: work.id, sourceRoot: resolve(work.destination.root), batchNote, about }
+  return { ...open, [EXTENSION]: merge(extensionOf(open), identity) }
 }

@@ -1,10 +1,15 @@
 // What others wrote into the open notes file: answers to our notes, and notes of their own.
+import { PENDING_STATUSES } from "../../../contracts/note-status.ts"
+import { plainLine } from "../../../contracts/quotation.ts"
+import type { NoteOrigin } from "../../../contracts/review-note.ts"
+import { isRecord } from "../../../contracts/values.ts"
 import type { OpenReview } from "../../../contracts/video-review.ts"
 import { messageOf } from "../../base/common.ts"
 import type { applyAgentUpdate } from "../agent-updates.ts"
 import { focusSchema, MAX_REPLY, NOTE_ID, nextNoteId, type ReviewNote } from "../note-model.ts"
 import { fromOpenReview, type OpenNote } from "../video-review-format.ts"
-import { EXTENSION } from "./owned-fields.ts"
+import { EXTENSION, extensionOf } from "./owned-fields.ts"
+import type { Mirrored } from "./projection.ts"
 import { fileIds, internalId, type NoteIds, type NoteResult, resultFields } from "./state.ts"
 
 export type ApplyUpdate = typeof applyAgentUpdate
@@ -17,6 +22,8 @@ export interface Known {
   baseline: Map<string, NoteResult>
   /** False when the work remembers nothing of its file. */
   remembers: boolean
+  /** Whether this workspace has written the file: what stood there before may be anybody's. */
+  isOurFile: boolean
 }
 
 export interface Intake {
@@ -38,9 +45,11 @@ export function takeIn(file: OpenReview | null, stored: ReviewNote[], known: Kno
   for (const open of theirs) {
     const position = positions.get(internalId(known.ids, open.id))
     if (position === undefined) {
-      if (open.target?.time) importNote(intake, file!, open, internalId(known.ids, open.id))
+      if (open.target?.time) importNote(intake, file!, open, internalId(known.ids, open.id), known)
       continue
     }
+    // Whoever wrote it cannot have been asked anything.
+    if (!known.isOurFile) continue
     const result = resultFields(open)
     const baseline = known.baseline.get(open.id)
     if (baseline ? JSON.stringify(result) === JSON.stringify(baseline) : agrees(result, stored[position])) continue
@@ -65,29 +74,39 @@ const agrees = (result: NoteResult, { status, agentReply, focus }: ReviewNote) =
  * asking, perhaps the very one that a note from the page got at that time: both notes stay, each under the id that its
  * writer knows.
  */
-function pairNotes(theirs: OpenNote[], ours: ReviewNote[], { ids, written, baseline, remembers }: Known): void {
+function pairNotes(theirs: OpenNote[], ours: ReviewNote[], known: Known): void {
+  const { ids, written, baseline, remembers, isOurFile } = known
   const { external, deleted } = ids
   const byId = new Map(ours.map(note => [note.id, note]))
   const inFile = new Set(theirs.map(({ id }) => id))
   const renamed = fileIds(ids)
   const taken = () => [...byId.keys(), ...inFile, ...deleted, ...external.keys(), ...external.values()]
+  let latest: string | undefined
+  const freshId = () => {
+    latest = nextNoteId(latest ? [latest] : taken())
+    return latest
+  }
   const isUnwritten = ({ id }: ReviewNote) => !renamed.has(id) && !baseline.has(id) && !inFile.has(id)
-  const unwritten = new Set(ours.filter(isUnwritten))
+  // A note of the user's never stood in somebody else's file, whatever id or words one there has.
+  const mayStandThere = (note: ReviewNote | undefined) => isOurFile || !note || note.origin !== undefined
+  const unwritten = new Set(ours.filter(note => isUnwritten(note) && mayStandThere(note)))
 
   for (const open of theirs) {
-    if (external.has(open.id)) continue
+    const paired = external.get(open.id)
+    if (paired && mayStandThere(byId.get(paired))) continue
     const namesake = byId.get(open.id)
     const time = open.target?.time
     // Ours with other words still bears our extension; a note that was added to an older copy of the file does not.
     const isOurs = (note: ReviewNote) =>
-      [note.note, written.get(open.id)?.body].includes(open.body) ||
-      (remembers ? baseline.has(open.id) && EXTENSION in open : note.start === time?.start)
-    const clashes = renamed.has(open.id) || (namesake && !isOurs(namesake))
+      mayStandThere(note) &&
+      ([note.note, written.get(open.id)?.body].includes(open.body) ||
+        (remembers ? baseline.has(open.id) && EXTENSION in open : note.start === time?.start))
+    const clashes = paired || renamed.has(open.id) || (namesake && !isOurs(namesake))
     if (!clashes && (NOTE_ID.test(open.id) || !time)) continue
     // Taken in already, by a process that died before it could remember that.
     const twin = [...unwritten].find(({ note, start }) => note === open.body && start === time?.start)
     if (twin) unwritten.delete(twin)
-    external.set(open.id, twin?.id ?? nextNoteId(taken()))
+    external.set(open.id, twin?.id ?? freshId())
   }
 
   const named = fileIds(ids)
@@ -100,9 +119,38 @@ function pairNotes(theirs: OpenNote[], ours: ReviewNote[], { ids, written, basel
   }
 }
 
-function importNote(intake: Intake, file: OpenReview, open: OpenNote, id: string): void {
+/**
+ * Nobody who makes a film can guess the id of a work here, nor what the user has written and where. An agent that writes the
+ * file anew may leave out the id, and keeps the notes.
+ */
+export function isOurFile(file: OpenReview, { work, review, ids }: Pick<Mirrored, "work" | "review" | "ids">): boolean {
+  if (extensionOf(file).jobId === work.id) return true
+  const own = new Map(review.notes.flatMap(note => (note.origin ? [] : [[note.id, note]])))
+  return file.notes.some(({ id, body, target }) => {
+    const note = own.get(internalId(ids, id))
+    return note !== undefined && note.note === body && note.start === target?.time?.start
+  })
+}
+
+/** Decides whose words a note of the file holds: none are the user's that came with the film, whatever they say. */
+function originOf(open: OpenNote, { isOurFile }: Known): NoteOrigin | undefined {
+  if (isOurFile && !isRecord(extensionOf(open).origin)) return undefined
+  const { type, name, model } = open.author ?? {}
+  const writer = plainLine([name, model].filter(Boolean).join(" "), 60)
+  return writer ? { [type === "agent" ? "tool" : "author"]: writer } : {}
+}
+
+function importNote(intake: Intake, { spec, media }: OpenReview, open: OpenNote, id: string, known: Known): void {
+  const { uri, render, sha256 } = media
+  const origin = originOf(open, known)
   try {
-    intake.notes.push(...fromOpenReview({ ...file, notes: [{ ...open, id }] }).notes)
+    const { notes } = fromOpenReview({ spec, media: { uri, render, sha256 }, notes: [{ ...open, id }] })
+    for (const note of notes) {
+      if (origin) note.origin = origin
+      // An agent that was told to take these up was not the user's.
+      if (origin && PENDING_STATUSES.includes(note.status)) note.status = "open"
+      intake.notes.push(note)
+    }
     intake.changed = true
   } catch {
     // It stays in the file as it is, and must not keep the others out.

@@ -13,7 +13,7 @@ import { reviewFile, saveFailure } from "../note-file.ts"
 import { NOTE_ID } from "../note-model.ts"
 import type { OpenNote } from "../video-review-format.ts"
 import { IMAGES_FOLDER, readWork } from "./destination.ts"
-import { type ApplyUpdate, takeIn, warningAbout } from "./intake.ts"
+import { type ApplyUpdate, isOurFile, takeIn, warningAbout } from "./intake.ts"
 import { type Mirrored, projectOpen, withShots } from "./projection.ts"
 import { writeAtomic } from "./shared-file.ts"
 import {
@@ -81,7 +81,13 @@ export async function reconcileOpenReview(
   const pass: Pass = { work, review, ids, state, batchNote: options.batchNote ?? state.batchNote, warnings: lasting }
   try {
     const target = await currentTarget(work, state.location)
-    const known = { ids, written: tableOf(state.writtenNotes, writtenOverrides), baseline, remembers: saved !== null }
+    const known = {
+      ids,
+      written: tableOf(state.writtenNotes, writtenOverrides),
+      baseline,
+      remembers: saved !== null,
+      isOurFile: target.previous !== null && isOurFile(target.previous, pass),
+    }
     const { notes, changed, adopted, warnings } = takeIn(target.previous, review.notes, known, applyUpdate)
     const answered = [...adopted.keys()].map(warningAbout)
     pass.warnings = [...lasting.filter(text => !answered.some(start => text.startsWith(start))), ...warnings]

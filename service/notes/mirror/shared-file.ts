@@ -5,6 +5,8 @@ import { setTimeout as delay } from "node:timers/promises"
 import { replaceFile, temporaryName } from "../../base/disk/replace-file.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
 
+/** Nobody writes that many notes, and reading more would hold up everybody else. */
+const MAX_BYTES = 4_000_000
 /** How long a writer may take between emptying a file and filling it. */
 const FILLING_MS = 500
 const LOOK_MS = 20
@@ -15,6 +17,7 @@ const same = (a: Buffer | null, b: Buffer | null) => (a && b ? a.equals(b) : a =
 
 /** Null when there is nothing to read. A file that has just been emptied is about to be filled. */
 export async function readShared(file: string): Promise<Buffer | null> {
+  assertSize(file, (await stat(file).catch(() => null))?.size ?? 0)
   for (let waited = 0; ; waited += LOOK_MS) {
     const content = await readBytes(file)
     if (content?.length !== 0 || waited >= FILLING_MS) return content
@@ -22,6 +25,11 @@ export async function readShared(file: string): Promise<Buffer | null> {
     if (Date.now() - changed >= FILLING_MS) return content
     await delay(LOOK_MS)
   }
+}
+
+function assertSize(file: string, bytes: number): void {
+  if (bytes <= MAX_BYTES) return
+  throw failure(`${file} 太大，不像批注文件，原样保留`, { code: "OPEN_REVIEW_INVALID" })
 }
 
 const changedMeanwhile = () =>
@@ -34,6 +42,7 @@ export async function writeAtomic(file: string, value: unknown, expected?: Buffe
   if (expected !== undefined && !same(current, expected)) throw changedMeanwhile()
   if (same(current, content)) return
   if (expected === undefined) return replaceFile(file, content)
+  assertSize(file, content.length)
 
   const temporary = temporaryName(file)
   try {

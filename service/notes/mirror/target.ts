@@ -1,6 +1,7 @@
 // The file that a pass reads and writes: beside the source, apart from another work's, or in the data folder.
 import { dirname, join } from "node:path"
 import { ZodError } from "zod"
+import { plainLine } from "../../../contracts/quotation.ts"
 import type { ReviewLocation } from "../../../contracts/review-note.ts"
 import type { OpenReview } from "../../../contracts/video-review.ts"
 import { messageOf } from "../../base/common.ts"
@@ -31,14 +32,26 @@ async function readPlace(work: Work, place: Place): Promise<Target> {
   return { ...place, content, previous: occupied ? null : open, occupied }
 }
 
+const MAX_NOTES = 2000
+const MAX_ID = 200
+
+/** An id is told to agents as it is: one that is more than a name could tell them anything. */
+const isName = (id: string) => plainLine(id, MAX_ID) === id.trim().replace(/ +/g, " ")
+
 function parse(text: string, path: string): OpenReview {
   try {
-    return parseOpenReview(text)
+    const open = parseOpenReview(text)
+    if (open.notes.length > MAX_NOTES) throw new Error(`批注超过 ${MAX_NOTES} 条`)
+    const odd = open.notes.findIndex(({ id }) => !isName(id))
+    if (odd >= 0) throw new Error(`第 ${odd + 1} 条批注的 id 需要是一行 ${MAX_ID} 字以内的文字`)
+    return open
   } catch (cause) {
     const issue = cause instanceof ZodError ? cause.issues[0] : null
     const what = issue
       ? `不合 video-review 格式（${issue.path.join(".") || "内容"}：${issue.message}）`
-      : `不是有效 JSON（${messageOf(cause)}）`
+      : cause instanceof SyntaxError
+        ? `不是有效 JSON（${messageOf(cause)}）`
+        : `不能读取（${messageOf(cause)}）`
     throw failure(`${path} ${what}，改好后会自动合并`, { code: "OPEN_REVIEW_INVALID", cause })
   }
 }

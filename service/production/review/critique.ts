@@ -1,6 +1,7 @@
 // The agent tool's scored verdict on a whole film, judged from its contact sheet.
 import { join, resolve } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
+import { isForAgents } from "../../../contracts/note-origin.ts"
 import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
 import type { Review } from "../../../contracts/review-note.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
@@ -60,7 +61,9 @@ function timesOf({ id, title, narration, durationInFrames, captions, sentences }
 
 async function openNotes(jobDir: string) {
   const review = await readJson<Partial<Review> | null>(join(jobDir, "review.json")).catch(() => null)
-  const open = Array.isArray(review?.notes) ? review.notes.filter(note => note?.status === "open") : []
+  const open = Array.isArray(review?.notes)
+    ? review.notes.filter(note => note?.status === "open" && isForAgents(note))
+    : []
   return open
     .slice(0, 30)
     .map(({ sceneId, offset, kind, rect, note = "" }) => ({ sceneId, offset, kind, rect, note: note.slice(0, 300) }))

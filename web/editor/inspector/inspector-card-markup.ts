@@ -1,5 +1,5 @@
 import { escapeHtml } from "../../common/markup.ts"
-import { STATUS_LABELS, statusLabel } from "../../notes/review-labels.ts"
+import { originHtml, STATUS_LABELS, statusLabel } from "../../notes/review-labels.ts"
 import type { Note } from "../../notes/review-note.ts"
 import { formatNumber, t } from "../../text/i18n.ts"
 import { button, words } from "../editor-markup.ts"
@@ -53,6 +53,7 @@ export function noteCardHtml(note: Note, index: FilmIndex, open: boolean, batchC
       </span>
       ${open ? "" : `<span class="note-text">${escapeHtml(note.note)}</span>`}
     </button>
+    ${originHtml(note)}
     ${open ? editorHtml(note) : ""}
     ${note.status === "open" ? `<div class="row">${batchChoice}${send}</div>` : ""}
     ${noteReplyHtml(note)}

@@ -1,5 +1,5 @@
 // The work's notes as cards that can be filtered, opened, changed and handed over.
-import { isPending } from "../../notes/review-brief.ts"
+import { isPending, isWaiting } from "../../notes/review-brief.ts"
 import type { Note } from "../../notes/review-note.ts"
 import { fill, fillList, keepingFocus, setText } from "../../notes/review-redraw.ts"
 import { reasonOf, reviewRoutes } from "../../notes/review-routes.ts"
@@ -55,7 +55,7 @@ export function installNoteCards({ inspector, state, ops, options, drafts, liste
     const { notes, filter, activeNoteId, index } = state
     setText(find("note-count"), notes.length ? formatNumber(notes.length) : "")
     find("note-filters").hidden = !notes.length
-    part<HTMLButtonElement>(inspector, "copy-open-notes").disabled = !notes.some(isPending)
+    part<HTMLButtonElement>(inspector, "copy-open-notes").disabled = !notes.some(isWaiting)
     for (const name of filters) {
       const button = find(`note-filter-${name}`)
       button.ariaPressed = String(name === filter)

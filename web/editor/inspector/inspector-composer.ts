@@ -1,4 +1,5 @@
 // Writing a note. What is typed is kept for each selection in the page's drafts until it is saved.
+import { quotable } from "../../../contracts/quotation.ts"
 import { setText } from "../../notes/review-redraw.ts"
 import { reasonOf, reviewRoutes } from "../../notes/review-routes.ts"
 import { t } from "../../text/i18n.ts"
@@ -43,7 +44,10 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
     const { rect, element } = state.selection
     find("note-composer").toggleAttribute("data-quick", state.quick)
     find("note-mark").hidden = !rect && !element
-    setText(find("note-mark-text"), element ? t("editor.pickedText", { text: element.text }) : t("editor.markedArea"))
+    setText(
+      find("note-mark-text"),
+      element ? t("editor.pickedText", { text: quotable(element.text) }) : t("editor.markedArea"),
+    )
     find("note-mark-text").title = element?.text ?? ""
     setText(find("pick-hint"), state.pickHint)
   }

@@ -186,7 +186,6 @@ export function createVersions(options: VersionsOptions) {
       showNotice(undo)
       return refresh()
     },
-    undo: () => ui.undo.click(),
     get hasChanges() {
       return versions.length > 1 || !ui.notice.hidden
     },
