@@ -26,10 +26,13 @@ export function reportFailure(error: unknown, asJson: boolean): void {
     return
   }
   // Without the stock hint, which says nothing that the message doesn't.
-  const { errors, hint, englishHint } = (error ?? {}) as { errors?: unknown; hint?: string; englishHint?: string }
-  const own = (!speaksChinese() && englishHint) || hint
+  const { errors, hint, englishHint, params } = (error ?? {}) as Pick<Finding, "hint" | "params"> & {
+    errors?: unknown
+    englishHint?: string
+  }
+  const own = speaksChinese() ? hint : (englishHint ?? hint)
   for (const entry of distinctFindings(findings)) {
     const disk = diskHint(entry)
-    console.error(findingText({ ...entry, hint: disk ? say(disk[1], disk[2]) : errors ? entry.hint : own }))
+    console.error(findingText({ params, ...entry, hint: disk ? say(disk[1], disk[2]) : errors ? entry.hint : own }))
   }
 }

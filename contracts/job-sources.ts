@@ -13,6 +13,8 @@ export interface ExternalSource {
   readRoot?: string
   /** Of a single page: the files below `dir` that it depends on. */
   watchFiles?: string[]
+  /** Of a single page, in what is shown of the work: files beside it that it asked for and didn't get. */
+  missedFiles?: string[]
   kind: "remotion" | "html"
   dir: string
   mode?: SourceMode
@@ -83,4 +85,7 @@ export interface RefreshWarning {
   code: string
   message: string
   details?: unknown[]
+  /** The sentence that tells a reader what to do, where there is one. */
+  errorKey?: string
+  params?: object
 }

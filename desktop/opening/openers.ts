@@ -1,5 +1,6 @@
 // What a link does in the window. Its receipt tells whoever sent it how far it came.
 import type { FocusEvent } from "../../contracts/job-event-types.ts"
+import { fieldsOf } from "../../contracts/values.ts"
 import { codeOf } from "../../service/base/messages/failure.ts"
 import { openPreviewPath } from "../../service/opening/preview-open.ts"
 import { getJob } from "../../service/workspace/jobs/job-store.ts"
@@ -40,7 +41,7 @@ export function createOpeners({ showWindow, present, access, choose, dialogs }: 
     receipt.failed(error)
     showWindow()
     const key = `errors.${codeOf(error)}`
-    const message = t(key) === key ? t("errors.PREVIEW_OPEN_FAILED") : t(key)
+    const message = t(key) === key ? t("errors.PREVIEW_OPEN_FAILED") : t(key, fieldsOf(fieldsOf(error).params))
     await dialogs.ask({ type: "warning", title: t("desktop.previewOpenFailedTitle"), message })
   }
 

@@ -13,6 +13,7 @@ import { configFile } from "../base/disk/paths.ts"
 import { answerPublicScripts, BUSY_PAGE, COMPOSITION, folderOf, RUNTIME_FILE } from "../outside/html/html.fixture.ts"
 import { importHtmlPreview } from "../outside/html/html-import.ts"
 import { startLivePlayerServer } from "./live-player.ts"
+import { missedNeighbours } from "./missed-files.ts"
 
 declare const states: ZrHtmlState[]
 
@@ -34,13 +35,15 @@ after(async () => {
   workbench.close().closeAllConnections()
 })
 
-async function sessionOf(files: Record<string, string>) {
-  const html = await importHtmlPreview({ source: folderOf(files), fps: 30 }, { directory: folderOf() })
+async function sessionOf(source: string, directory = folderOf()) {
+  const html = await importHtmlPreview({ source, fps: 30 }, { directory })
   return { html, ...(await server.registerHtml({ jobId: html.id, html, parentOrigin })) }
 }
 
-async function play(files: Record<string, string>, runtime?: string) {
-  const { url } = await sessionOf(files)
+const play = async (files: Record<string, string>, runtime?: string) =>
+  playUrl((await sessionOf(folderOf(files))).url, runtime)
+
+async function playUrl(url: string, runtime?: string) {
   const page = await browser.newPage({ viewport: { width: 400, height: 240 } })
   await answerPublicScripts(page, runtime)
   await page.goto(parentOrigin)
@@ -76,7 +79,9 @@ async function play(files: Record<string, string>, runtime?: string) {
 }
 
 test("a session serves its snapshot's files and the clock, and the same refusal for everything else", async () => {
-  const { html, url, origin, session } = await sessionOf({ "页 面.html": "x", "a.css": "p {}", ".env": "secret" })
+  const { html, url, origin, session } = await sessionOf(
+    folderOf({ "页 面.html": "x", "a.css": "p {}", ".env": "secret" }),
+  )
   const status = async (path: string) => (await fetch(`${origin}/${session}/${path}`)).status
   rmSync(join(html.root, "a.css"))
   symlinkSync(join(html.source, ".env"), join(html.root, "a.css"))
@@ -197,4 +202,46 @@ test("a page gets nothing over plain HTTP outside its session", async () => {
     [],
   )
   await page.close()
+})
+
+test("a downloaded page reads nothing of its folder but what it is made of, until the user opens that", async () => {
+  const neighbours = ["taxes.pdf", "notes.txt", "bank.html", "letters/a.json", ".env", ".ssh/id.json"]
+  const folder = folderOf({
+    "data.json": "{}",
+    ...Object.fromEntries(neighbours.map(name => [name, "SECRET"])),
+    "anim.html": `<base href="letters/"><a href="/taxes.pdf">a</a><img src="/.env" srcset="/notes.txt 1x, /taxes.pdf 2x">
+      <iframe src="/bank.html"></iframe><object data="/notes.txt"></object><script src="/.ssh/id.json"></script>
+      <link rel="stylesheet" href="/key.css"><link rel="preload" as="fetch" href="/%2eenv"><a href="/link.json">a</a>
+      <style>@import "/taxes.pdf"; a { background: url(/.env) url("/up/../notes.txt") }</style>
+      <script type="application/json">["taxes.pdf", ".env", "./bank.html"]</script>
+      <script>
+        const session = location.pathname.split("/")[1], fixed = ["taxes.pdf", "notes.txt", "bank.html", ".env", ".ssh/id.json"]
+        const names = [...fixed, "key.css", "link.json", "letters/" + "a.json", "data.json", "%2e%65nv", "TAXES.PDF", "x/..%2f.env", "source-1/.env"]
+        tried = Promise.all(names.map(async name => (await fetch("/" + session + "/" + name)).ok && name))
+          .then(answers => answers.filter(Boolean))
+      </script>`,
+  })
+  symlinkSync("taxes.pdf", join(folder, "key.css"))
+  symlinkSync(".env", join(folder, "link.json"))
+  const directory = folderOf()
+  const alone = await sessionOf(join(folder, "anim.html"), directory)
+  const { page, frame } = await playUrl(alone.url)
+  assert.deepEqual(await frame().evaluate("tried"), ["data.json"])
+  const missed = await missedNeighbours(alone.html.id, alone.html.externalSource)
+  assert.deepEqual(missed.sort(), ["bank.html", "key.css", "letters/a.json", "notes.txt", "taxes.pdf"])
+  await page.close()
+
+  const whole = await importHtmlPreview({ source: folder, page: "anim.html" }, { directory })
+  assert.equal(whole.id, alone.html.id)
+  const { url } = await server.registerHtml({ jobId: whole.id, html: whole, parentOrigin })
+  const widened = await playUrl(url)
+  assert.deepEqual(await widened.frame().evaluate("tried"), [
+    "taxes.pdf",
+    "notes.txt",
+    "bank.html",
+    "key.css",
+    "letters/a.json",
+    "data.json",
+  ])
+  await widened.page.close()
 })

@@ -8,6 +8,7 @@ import { isPathBelow } from "../base/disk/mcp-paths.ts"
 import { CLOCK_PATH, htmlClockScript } from "../outside/html/html-clock.ts"
 import { sendStaticFile, TYPES } from "../render/sandbox/static-file.ts"
 import type { SessionAnswer, SessionTable } from "./live-sessions.ts"
+import { forgetMissed, noteMissed } from "./missed-files.ts"
 
 export type HtmlSnapshot = {
   root: string
@@ -79,6 +80,7 @@ export async function registerHtmlSession(
   const csp = compositionNonce ? policy.replace(/script-src [^;]*/, `$& 'nonce-${compositionNonce}'`) : policy
   const film = { root, entry, files, clockPath, fps, durationSeconds, ...(compositionNonce && { compositionNonce }) }
   const token = secret()
+  forgetMissed(jobId)
   sessions.set(token, { type: "html", jobId, parentOrigin, csp, ...film, createdAt: Date.now() })
   for (const oldest of sessions.keys()) if (sessions.size > options.maxSessions) sessions.delete(oldest)
   return { token, revision: 1, hot: false, unchanged: false }
@@ -95,5 +97,7 @@ export async function serveHtmlSession({ req, res, session, relative, deny, ...r
   }
   const file = session.files.has(path) && (await realpath(join(session.root, ...path.split("/"))).catch(() => null))
   const isSent = file && isPathBelow(session.root, file) && (await sendStaticFile(req, res, file, headers))
-  if (!isSent) deny(res, 404, headers)
+  if (isSent) return
+  noteMissed(session.jobId, path)
+  deny(res, 404, headers)
 }

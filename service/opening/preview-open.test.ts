@@ -67,6 +67,17 @@ test("a folder, its page and a link to it are one work, also when they are opene
   }
 })
 
+test("the folder of a page that was opened by itself is the same work, and then gets all of it", async () => {
+  const downloads = await folder("downloads", { "index.html": "<h1>Tide</h1>", "notes.txt": "" })
+  const alone = await openPreviewPath({ path: join(downloads, "index.html") })
+  const whole = await openPreviewPath({ path: downloads })
+  assert.deepEqual([whole.jobId, whole.reused], [alone.jobId, true])
+  assert.deepEqual(
+    [alone, whole].map(({ job }) => job.sourceHtml?.sourceIsDirectory),
+    [false, true],
+  )
+})
+
 test("a process that was killed while it opened a file does not keep it from being opened", async () => {
   const path = await writeVideo(join(root, "clip.mp4"))
   const started = join(root, "started")

@@ -60,7 +60,8 @@ export async function openPreviewPath(request: unknown, steps: PreviewOpenSteps 
 
   const { job, reused } = await once(join(locks, `${sha256(source.identity)}.lock`), async () => {
     const existing = await findExistingPreviewWork(source.identity, jobsDirectory)
-    return { job: existing ?? (await createWork(source, steps)), reused: existing !== null }
+    const isComplete = existing !== null && !isWidenedBy(source, existing)
+    return { job: isComplete ? existing : await createWork(source, steps), reused: existing !== null }
   })
   return { path: source.path, seconds, note, jobId: job.id, job, reused, ...kindOf(job) }
 }
@@ -77,6 +78,10 @@ async function once(lock: string, open: () => Promise<Found>): Promise<Found> {
     opening.delete(lock)
   }
 }
+
+/** The work of a single page gets only what that page names, until the user opens the folder around it. */
+const isWidenedBy = ({ kind, path, identity }: PreviewSource, { sourceHtml }: JobRecord) =>
+  kind === "html" && path !== identity && sourceHtml?.sourceIsDirectory === false
 
 async function createWork({ path, kind, entry }: PreviewSource, steps: Partial<Importers>): Promise<JobRecord> {
   const { video = IMPORTERS.video, html = IMPORTERS.html, remotion = IMPORTERS.remotion } = steps

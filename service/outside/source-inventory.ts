@@ -8,6 +8,7 @@ import { isInside } from "../base/disk/is-inside.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
 import { codeOf, failure } from "../base/messages/failure.ts"
 import { isReviewArtifact } from "../notes/video-review-artifacts.ts"
+import { unusableLink } from "./unusable-link.ts"
 
 export interface SourceInventory {
   /** Changes with names and contents. */
@@ -49,13 +50,13 @@ export async function inspectExternalSource(folder: string, last?: SourceInvento
 
 async function listFiles(root: string, folder: string, above: string[]): Promise<Listed[]> {
   const real = await realpath(folder)
-  if (!isInside(root, real) || above.includes(real)) throw unsafe("工程符号链接越界或循环")
+  if (!isInside(root, real) || above.includes(real)) throw unsafe("工程符号链接越界或循环", relative(root, folder))
   const files: Listed[] = []
   for (const name of (await readdir(folder)).sort((a, b) => a.localeCompare(b))) {
     const path = join(folder, name)
     if (ignoredExternalPath(root, path)) continue
     await whileListed(root, path, async () => {
-      if (!isInside(root, await realpath(path))) throw unsafe("工程文件越出原目录")
+      if (!isInside(root, await realpath(path))) throw unsafe("工程文件越出原目录", relative(root, path))
       const found = await stat(path)
       if (found.isFile()) files.push([relative(root, path), stampText(found)])
       if (found.isDirectory()) for (const file of await listFiles(root, path, [...above, real])) files.push(file)
@@ -75,5 +76,5 @@ async function whileListed(root: string, path: string, read: () => Promise<void>
   }
 }
 
-const unsafe = (message: string) => failure(message, { code: "EXTERNAL_SOURCE_UNSAFE" })
+const unsafe = (message: string, name: string) => unusableLink(message, name, "EXTERNAL_SOURCE_UNSAFE")
 const stillWriting = () => failure("原工程仍在写入", { code: "EXTERNAL_SOURCE_WRITING" })

@@ -1,7 +1,7 @@
 // What pages and agents are shown of a work's source outside the workspace.
 import type { JobRecord } from "../../contracts/job.ts"
 import type { ExternalSource, RefreshWarning, SourceMode } from "../../contracts/job-sources.ts"
-import { type Fields, isRecord } from "../../contracts/values.ts"
+import { type Fields, fieldsOf, isRecord } from "../../contracts/values.ts"
 import { codeOf } from "../base/messages/failure.ts"
 
 export { ignoredExternalPath, inspectExternalSource, type SourceInventory } from "./source-inventory.ts"
@@ -46,12 +46,13 @@ function stateOf(mode: SourceMode, warning: JobRecord["refreshWarning"]): Source
   return warning?.code === "EXTERNAL_SOURCE_INACCESSIBLE" ? "unavailable" : "watching"
 }
 
-export function externalRefreshWarning(error: unknown): Required<RefreshWarning> {
-  const { message = String(error), errors, diagnostics } = (error ?? {}) as Fields
+export function externalRefreshWarning(error: unknown): RefreshWarning & { details: unknown[] } {
+  const { message = String(error), errors, diagnostics, errorKey, params } = (error ?? {}) as Fields
   const details: unknown[] = [errors, diagnostics].find(Array.isArray) ?? []
   const lines = details.slice(0, MAX_DIAGNOSTICS).map(diagnosticLine)
   const code = INACCESSIBLE.has(codeOf(error)) ? "EXTERNAL_SOURCE_INACCESSIBLE" : "EXTERNAL_REBUILD_FAILED"
-  return { code, message: [message, ...lines].join("\n"), details }
+  const sentence = typeof errorKey === "string" ? { errorKey, params: fieldsOf(params) } : {}
+  return { code, message: [message, ...lines].join("\n"), details, ...sentence }
 }
 
 function diagnosticLine(diagnostic: unknown): string {

@@ -12,6 +12,7 @@ const { page, requests, close } = await openTestPage({
   answers: {
     "POST /api/import/external": ({ body }: TestRequest) => respond(body),
     "POST /api/jobs/w1/copy-external": { status: 409, body: { message: "Busy" } },
+    "POST /api/external/html": {},
   },
   script: `
     import { applyTranslations } from "/i18n.js"
@@ -95,4 +96,19 @@ test("the source line tells of every trouble, and a failed copy can be tried aga
   assert.equal(await panel.getByRole("button").isEnabled(), true)
   await page.evaluate(`source.update({ id: "own" })`)
   assert.equal(await panel.isVisible(), false)
+})
+
+test("what a page asks for beside itself is named, and comes when the user opens the folder", async () => {
+  const names = ["taxes.pdf", "b.txt", "c.txt", "d.txt", "e.txt", "f.txt"]
+  const source = { kind: "html", mode: "in-place", dir: "/downloads", entry: "tide.html", sourceIsDirectory: false }
+  await page.evaluate(
+    `source.update(${JSON.stringify({ id: "w2", externalSource: { ...source, missedFiles: names } })})`,
+  )
+  const panel = page.locator(".external-source")
+  assert.match(await panel.getByRole("status").innerText(), /taxes\.pdf, b\.txt, c\.txt, d\.txt, e\.txt, …\./)
+  const asked = page.waitForRequest("**/api/external/html")
+  await panel.getByRole("button", { name: "Open its folder" }).click()
+  assert.deepEqual((await asked).postDataJSON(), { source: "/downloads", page: "tide.html" })
+  await page.evaluate(`source.update(${JSON.stringify({ id: "w2", externalSource: source })})`)
+  assert.equal(await panel.getByRole("button").count(), 1)
 })

@@ -1,11 +1,12 @@
 // Where a work that was opened from an outside folder comes from, and the button that copies it into the workspace.
 import type { JobRecord } from "../../contracts/job.ts"
-import { knownLine } from "../text/error-sentence.ts"
+import { knownLine, localizedError } from "../text/error-sentence.ts"
 import { t } from "../text/i18n.ts"
 
 type Work = Partial<JobRecord>
-type Source = Partial<Record<"kind" | "mode" | "dir" | "sourceDir" | "source" | "path", string>> & {
+type Source = Partial<Record<"kind" | "mode" | "dir" | "sourceDir" | "source" | "path" | "entry", string>> & {
   sourceIsDirectory?: boolean
+  missedFiles?: string[]
 }
 
 export function externalSourceStatus(job: Work | null | undefined): string {
@@ -13,8 +14,19 @@ export function externalSourceStatus(job: Work | null | undefined): string {
     job?.externalSource ?? (job?.sourceHtml && { ...job.sourceHtml, dir: job.sourceHtml.root })
   if (!job || !source) return ""
   const isFallback = job.importWarningCode === "EXTERNAL_BOOKMARK_UNAVAILABLE"
-  const lines = [placeLine(job, source), isFallback && t("app.externalBookmarkFallback"), refreshWarningText(job)]
-  return lines.filter(Boolean).join("\n")
+  const fallback = isFallback && t("app.externalBookmarkFallback")
+  return [placeLine(job, source), fallback, refreshWarningText(job), missedFilesText(job)].filter(Boolean).join("\n")
+}
+
+const MAX_NAMES = 5
+
+/** A page that was opened by itself asks for more than it may have. */
+function missedFilesText({ externalSource }: Work): string {
+  const names = externalSource?.missedFiles ?? []
+  if (!names.length) return ""
+  return t("app.externalMissedFiles", {
+    names: [...names.slice(0, MAX_NAMES), ...(names[MAX_NAMES] ? ["…"] : [])].join(", "),
+  })
 }
 
 function placeLine({ external }: Work, source: Source): string {
@@ -29,7 +41,8 @@ function placeLine({ external }: Work, source: Source): string {
 export function refreshWarningText({ refreshWarning: warning }: Work): string {
   if (!warning) return ""
   if (warning.code === "EXTERNAL_SOURCE_INACCESSIBLE") return t("app.externalSourceUnavailable")
-  return t("app.externalRebuildFailed", { message: warning.message?.replace(/^.*/, knownLine) })
+  const message = warning.errorKey ? localizedError(warning) : warning.message?.replace(/^.*/, knownLine)
+  return t("app.externalRebuildFailed", { message })
 }
 
 export interface SourceControlOptions {
@@ -48,7 +61,10 @@ export function externalSourceControls({ post, onOpen, toast, doc = document }: 
   const button = Object.assign(doc.createElement("button"), { type: "button", className: "secondary small" })
   button.textContent = t("app.externalCopy")
   button.dataset.zr = "external.copy"
-  panel.append(status, button)
+  const folderButton = Object.assign(doc.createElement("button"), { type: "button", className: "secondary small" })
+  folderButton.textContent = t("app.externalOpenFolder")
+  folderButton.dataset.zr = "external.folder"
+  panel.append(status, folderButton, button)
   let shown: Work | null | undefined
   let isCopying = false
 
@@ -58,10 +74,23 @@ export function externalSourceControls({ post, onOpen, toast, doc = document }: 
     // A live region would say the same text again.
     if (status.textContent !== text) status.textContent = text
     panel.hidden = !text
+    folderButton.hidden = !job?.externalSource?.missedFiles?.length
     panel.dataset.state = job?.refreshWarning ? "warning" : "quiet"
     button.disabled = isCopying || job?.status === "running" || job?.status === "queued"
   }
 
+  folderButton.addEventListener("click", async () => {
+    const { dir, entry } = shown!.externalSource!
+    folderButton.disabled = true
+    try {
+      // The work itself gets the whole folder, and its new picture comes like that of any save.
+      await post("/api/external/html", { source: dir, page: entry })
+    } catch (error) {
+      toast((error as Error).message)
+    } finally {
+      folderButton.disabled = false
+    }
+  })
   button.addEventListener("click", async () => {
     if (!shown || isCopying) return
     isCopying = button.disabled = true

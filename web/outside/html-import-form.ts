@@ -1,8 +1,12 @@
 // The viewer before it has a work: a path, or the front door's picker.
 import type { JobRecord } from "../../contracts/job.ts"
+import type { RouteError } from "../common/page-api.ts"
 import { t } from "../text/i18n.ts"
 import type { ViewerDialog } from "./html-dialog.ts"
 import type { ViewerHost } from "./html-viewer.ts"
+
+/** Their sentences name what the user can change. */
+const TELLING = ["PROJECT_LINK_UNUSABLE", "HTML_PAGE_MISSING"]
 
 type ImportSteps = {
   track<Result>(request: Promise<Result>): Promise<Result>
@@ -34,10 +38,12 @@ export function installImport({ part }: ViewerDialog, host: ViewerHost, steps: I
       if (signal.aborted) return
       imported = typed
       await steps.load(job)
-    } catch {
+    } catch (error) {
       if (signal.aborted) return
-      say(t("live.htmlOpenFailed"))
-      host.toast(t("live.htmlOpenFailed"))
+      const { code = "", message } = error as RouteError
+      const text = TELLING.includes(code) ? message : t("live.htmlOpenFailed")
+      say(text)
+      host.toast(text)
     } finally {
       for (const button of buttons) button.disabled = false
     }

@@ -206,16 +206,17 @@ async function importFromSource(job: JobRecord, source: Fields, request: Fields)
   return importExternalRemotion({ dir: isReachable ? source.sourceDir : await cached(), ...request })
 }
 
-export type HtmlImport = { source?: unknown; mode?: unknown; warningCode?: unknown; pick?: unknown }
+export type HtmlImport = { source?: unknown; mode?: unknown; warningCode?: unknown; pick?: unknown; page?: unknown }
 
 /** Opens an HTML file or folder; choosing one is the matter of a front door with a picker. */
 export async function importWorkbenchHtml(body: unknown): Promise<RouteResult> {
-  const { source, pick, mode, warningCode } = (isRecord(body) ? body : {}) as HtmlImport
+  const { source, pick, mode, warningCode, page } = (isRecord(body) ? body : {}) as HtmlImport
   if (source === undefined && pick !== undefined)
     return refuse(503, "暂时无法打开文件夹选择器，请输入工程文件夹的完整路径")
   if (!isFullPath(source)) throw refusal("请提供 HTML 文件或工程文件夹的绝对路径")
   const given = {
     ...(mode !== undefined && { mode }),
+    ...(typeof page === "string" && { page }),
     ...(typeof warningCode === "string" && { importWarningCode: warningCode }),
   }
   // The import checks the mode itself.

@@ -15,6 +15,7 @@ import { configFile, jobsDir } from "../../base/disk/paths.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
 import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
 import { supportedExtensions } from "../../documents/document-text.ts"
+import { missedNeighbours } from "../../live/missed-files.ts"
 import { decorateCatalogVoice, listSystemVoices, type VoiceRecord } from "../../narration/voice-list.ts"
 import { refreshHtmlPreview } from "../../outside/html/html-refresh.ts"
 import { externalRefreshWarning, externalSourceView } from "../../outside/source-state.ts"
@@ -233,9 +234,11 @@ async function readHtmlWork(job: JobRecord): Promise<Fields> {
   } catch (error) {
     refreshWarning = externalRefreshWarning(error)
   }
+  const source = externalSourceView(current)
+  const missedFiles = source ? await missedNeighbours(job.id, source) : []
   return {
     ...current,
-    externalSource: externalSourceView(current),
+    externalSource: source && { ...source, ...(missedFiles.length && { missedFiles }) },
     hasProject: false,
     hasHtmlPreview: true,
     storyboard: null,

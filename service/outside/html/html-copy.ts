@@ -17,21 +17,21 @@ export async function copyHtmlPreview(id: string, options: HtmlPreviewOptions = 
   const source = await readableSource(record, foldersOf(id, options).html).catch(error => {
     throw htmlRefreshError(error)
   })
-  const { title, overrides } = record
+  const { title, overrides, page } = record
   const { importWarningCode } = options
-  const input = { source, title, ...overrides, ...originOf(record), importWarningCode }
+  const input = { source, page, title, ...overrides, ...originOf(record), importWarningCode }
   return importHtmlPreview({ ...input, mode: "copied" }, options)
 }
 
 /** A project that was moved or deleted is still there in the work's last byte copy. */
 async function readableSource(record: HtmlPreview, folder: string): Promise<string> {
   try {
-    await inspectHtmlSource(record.source)
+    await inspectHtmlSource(record.source, record.page)
     return record.source
   } catch (error) {
     if (!isOutOfReach(error) || !record.rawSnapshot) throw error
     const raw = sourceIn(join(folder, record.rawSnapshot), record)
-    await inspectHtmlSource(raw)
+    await inspectHtmlSource(raw, record.page)
     return raw
   }
 }

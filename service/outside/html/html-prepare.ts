@@ -28,7 +28,7 @@ import { fromRoot, isRootRelative, relativeUrl, rewriteCss, rewriteJs, rewritePa
 import { copyOriginal, refuseInsideProject } from "./serving/copies.ts"
 import { copyLibrary } from "./serving/shipped-libraries.ts"
 
-const INLINE_PREFIX = "__zr-html-inline-"
+export const INLINE_PREFIX = "__zr-html-inline-"
 
 export type PreparedHtml = {
   entry: string
@@ -41,15 +41,24 @@ export type PreparedHtml = {
   files: string[]
 }
 
-type Preparation = { source: string; output: string; clockSrc?: string }
+type Preparation = {
+  source: string
+  output: string
+  clockSrc?: string
+  /** The page that a folder begins with, when that is not for the folder to say. */
+  page?: string
+  /** The source is a copy of ours that nobody writes: files that are served as they are need no room of their own. */
+  isKeptCopy?: boolean
+}
 
 /** A failure leaves the output half written. */
-export async function prepareHtmlProject({ source, output, clockSrc }: Preparation): Promise<PreparedHtml> {
+export async function prepareHtmlProject(given: Preparation): Promise<PreparedHtml> {
+  const { source, output, clockSrc, page: chosen, isKeptCopy } = given
   if (typeof output !== "string" || !output.trim()) throw new Error("HTML output directory is required")
-  const project = await htmlProjectFiles(source)
+  const project = await htmlProjectFiles(source, chosen)
   const root = await emptyFolder(output, project.root)
-  const report = await inspectHtmlProject(source)
-  await copyOriginal(project, root)
+  const report = await inspectHtmlProject(source, chosen)
+  await copyOriginal(project, root, ({ path }) => (isKeptCopy ? path : undefined))
 
   const { entry } = project
   const available = report.hyperframes?.compositions.filter(({ status }) => status === "available")
@@ -72,7 +81,7 @@ export async function prepareHtmlProject({ source, output, clockSrc }: Preparati
         scripts.push(script)
       }
     }
-    // The copy of a read-only file is read-only.
+    // The copy of a read-only file is read-only, and one that is shared must stay as it is.
     await rm(join(root, file))
     await writeFile(join(root, file), page ? pageText(page) : text)
   }

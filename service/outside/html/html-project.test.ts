@@ -43,6 +43,40 @@ test("a single page is watched with what it reaches, files that don't exist yet 
   assert.deepEqual(watched, ["a.html", "css/a.css", "css/b.css", "data/x.json", "图.png"])
 })
 
+test("no spelling of a name gets a single page a file that pages aren't made of, or a hidden one", async () => {
+  const spellings = [
+    ...["taxes.pdf", "taxes.pdf?a.js", "taxes.pdf#a.js", "taxes.pdf%23a.js", "taxes.pdf%00.js", "taxes.pdf/a.js"],
+    ...["a.js/../taxes.pdf", "/./taxes.pdf", "TAXES.PDF", "taxes.pdf.", "taxes.pdf ", "taxes.pdf::$DATA", "bank.html"],
+    ...[
+      ".keys.json",
+      "%2ekeys.json",
+      "sub/../.keys.json",
+      "sub%2f..%2f.keys.json",
+      ".\\\\.keys.json",
+      "sub/../../x.json",
+    ],
+    ...["link.json", "linked/keys.json", "out/a.json", "x.json/..//.keys.json", "/.ssh/id.json", "..//x.json"],
+  ]
+  const tags = spellings.map(
+    name => `<img src="${name}" srcset="${name} 2x" data-a="${name}" style="mask: url('${name}')">`,
+  )
+  const page = `${tags.join("")}<script>${JSON.stringify(spellings)}</script><script src="a.js"></script>`
+  const names = ["taxes.pdf", ".keys.json", ".ssh/id.json", ".ssh/keys.json", "out/a.json", "sub/a.txt"]
+  const folder = folderOf({
+    "a.html": page,
+    "a.js": page,
+    "bank.html": "x",
+    ...Object.fromEntries(names.map(name => [name, "x"])),
+  })
+  symlinkSync(".keys.json", join(folder, "link.json"))
+  symlinkSync(".ssh", join(folder, "linked"))
+  const { files } = await htmlProjectFiles(join(folder, "a.html"))
+  assert.deepEqual(
+    files.map(({ relative }) => relative),
+    ["a.html", "a.js"],
+  )
+})
+
 test("the report names what needs the network and what the isolated page refuses", async () => {
   const report = await inspectHtmlProject(
     folderOf({

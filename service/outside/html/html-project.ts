@@ -28,8 +28,8 @@ export { htmlProjectFiles }
 const MIB = 1024 * 1024
 const LARGE_PROJECT = 500 * MIB
 
-export async function inspectHtmlProject(source: string): Promise<HtmlInspectionReport> {
-  const project = await htmlProjectFiles(source)
+export async function inspectHtmlProject(source: string, page?: string): Promise<HtmlInspectionReport> {
+  const project = await htmlProjectFiles(source, page)
   const { root, entry, files } = project
   const report: HtmlInspectionReport = {
     kind: "html",

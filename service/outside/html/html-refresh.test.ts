@@ -1,5 +1,5 @@
 import assert from "node:assert/strict"
-import { appendFileSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { appendFileSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
 import { readJson, writeJson } from "../../base/common.ts"
@@ -92,6 +92,62 @@ test("a save makes a revision once it has stood still, with the focus at the lat
   assert.deepEqual(kept.sort(), ["files-2", "files-3", "source-2", "source-3"])
 })
 
+test("a page beside footage takes no room for it, and for its own footage once, whatever is saved", async () => {
+  const files = { "a.html": '<video src="clip.mp4"></video>', "clip.mp4": "clip", "holiday.mp4": "holiday" }
+  const { folder, options, id } = await opened(files, "a.html")
+  const kept = join(options.directory, id)
+  const clips = () => readdirSync(kept, { recursive: true, encoding: "utf8" }).filter(name => name.endsWith(".mp4"))
+  assert.equal(clips().length, 2, "what is served, and the byte copy")
+
+  // Its time stamps prove nothing until they have aged.
+  const record = join(kept, "preview.json")
+  await writeJson(record, { ...(await readJson(record)), copiedAt: Date.now() + 60_000 })
+  appendFileSync(join(folder, "a.html"), "<p>")
+  await refreshHtmlPreview(id, options)
+  assert.equal(new Set(clips().map(name => statSync(join(kept, name)).ino)).size, 1)
+  assert.equal(statSync(join(folder, "clip.mp4")).nlink, 1, "the user's file is nobody else's")
+
+  writeFileSync(join(folder, "clip.mp4"), "clap")
+  await refreshHtmlPreview(id, options)
+  assert.deepEqual(
+    clips()
+      .map(name => readFileSync(join(kept, name), "utf8"))
+      .sort(),
+    ["clap", "clap", "clip", "clip"],
+  )
+})
+
+test("opening the folder of a page widens its work, and opening the page again leaves it wide", async () => {
+  const { folder, source, options, id } = await opened({ "b.html": "x", "notes.txt": "x", "a.html": "x" }, "b.html")
+  const open = async (input: { source: string; page?: string }) => {
+    const work = await importHtmlPreview(input, options)
+    return [work.id === id, work.entry, work.files.includes("notes.txt"), work.revision]
+  }
+  assert.deepEqual(await open({ source: folder, page: "b.html" }), [true, "b.html", true, 2])
+  assert.deepEqual(await open({ source }), [true, "b.html", true, 2])
+  const [isSame, entry] = await open({ source: folder })
+  assert.deepEqual([isSame, entry], [false, "a.html"], "the folder by itself begins with another page")
+  appendFileSync(join(folder, "notes.txt"), "more")
+  assert.equal((await refreshHtmlPreview(id, options))?.revision, 3)
+})
+
+test("a work that was made when a page got its whole folder gives the rest up", async () => {
+  const { options, work, id } = await opened({ "a.html": "<script>draw()</script>" }, "a.html")
+  const kept = join(options.directory, id)
+  const { copiedAt: _, ...early } = await readJson(join(kept, "preview.json"))
+  for (const name of [early.snapshot, early.rawSnapshot]) writeFileSync(join(kept, name, "taxes.pdf"), "x")
+  await writeJson(join(kept, "preview.json"), { ...early, files: [...early.files, "taxes.pdf"] })
+
+  assert.deepEqual((await readHtmlPreview(id, options)).files, work.files, "at once")
+  assert.equal((await refreshHtmlPreview(id, options))?.revision, 2)
+  const names = readdirSync(kept, { recursive: true, encoding: "utf8" })
+  assert.deepEqual(
+    names.filter(name => name.endsWith(".pdf")),
+    [],
+  )
+  assert.equal(await refreshHtmlPreview(id, options), null)
+})
+
 test("what the user changes while a snapshot is made survives it, and a deleted work stays deleted", async () => {
   const { source, options, work, id, fileOf } = await opened({ "a.html": "x" })
   const next = await prepareSnapshot(source, id, options, {}, work)
@@ -118,7 +174,8 @@ test("a source that breaks or goes keeps its last picture, and can still be copi
   const markup = "<script>draw()</script>"
   const { folder, options, work, id } = await opened({ "a.html": markup })
   symlinkSync(folderOf({ secret: "x" }), join(folder, "link"))
-  await assert.rejects(refreshHtmlPreview(id, options), { code: "HTML_PREPARE_FAILED", status: 422 })
+  const told = { errorKey: "PROJECT_LINK_UNUSABLE", params: { name: "link" } }
+  await assert.rejects(refreshHtmlPreview(id, options), { code: "HTML_PREPARE_FAILED", status: 422, ...told })
   rmSync(folder, { recursive: true })
   await assert.rejects(refreshHtmlPreview(id, options), { code: "HTML_SOURCE_INACCESSIBLE", status: 404 })
 

@@ -19,6 +19,7 @@ import {
   originOf,
   readHtmlJob,
   readPreviewRecord,
+  servesNeighbours,
   sourceIn,
   withRefreshLock,
 } from "./works/preview-record.ts"
@@ -57,22 +58,23 @@ export async function refreshHtmlPreview(id: string, options: HtmlPreviewOptions
   const seen = await readPreviewRecord(id, options)
   if (isHeld(seen, await readHtmlJob(id, options))) return null
   const { html, work } = foldersOf(id, options)
-  const { hash, signature } = await inspectHtmlSource(seen.source).catch(classified)
-  if (hash === seen.hash && (seen.sourceIsDirectory || seen.watchFiles)) {
+  const { hash, signature } = await inspectHtmlSource(seen.source, seen.page).catch(classified)
+  const isSame = hash === seen.hash
+  if (isSame && !servesNeighbours(seen)) {
     observations.delete(html)
     return null
   }
-  const wait = timeToSettle(html, signature, options)
+  const wait = isSame ? 0 : timeToSettle(html, signature, options)
   if (wait > 0) {
     options.onUnstable?.(wait)
     return null
   }
 
   return withRefreshLock(id, options, async (record, job) => {
-    if (isHeld(record, job) || record.hash !== seen.hash) return null
+    if (isHeld(record, job) || record.snapshot !== seen.snapshot) return null
     const next = await prepareSnapshot(record.source, id, options, {}, record).catch(classified)
     if (!job) await mkdir(work, { recursive: true })
-    await focusLatestNote(work, next)
+    if (!isSame) await focusLatestNote(work, next)
     const saved = await saveSnapshot(next, options, job)
     observations.delete(html)
     return saved
@@ -154,7 +156,7 @@ async function ownCopy(record: HtmlPreview, rawSnapshot: string, folder: string)
   const raw = sourceIn(join(folder, rawSnapshot), record)
   const owned = join(await realpath(folder), `project-${randomBytes(4).toString("hex")}`)
   try {
-    const state = await inspectHtmlSource(raw)
+    const state = await inspectHtmlSource(raw, record.page)
     await copyOriginal(state, owned)
     await requireUnchanged(raw, state)
   } catch (error) {

@@ -2,16 +2,19 @@
 // user's own folder is never served and never written.
 import { randomBytes } from "node:crypto"
 import { mkdir, readdir, rm } from "node:fs/promises"
-import { basename, join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { SourceMode } from "../../../contracts/job-sources.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { failure } from "../../base/messages/failure.ts"
-import { prepareHtmlProject } from "./html-prepare.ts"
+import { CLOCK_PATH } from "./html-clock.ts"
+import { INLINE_PREFIX, prepareHtmlProject } from "./html-prepare.ts"
 import { htmlProjectFiles } from "./reading/inventory.ts"
-import { copyOriginal } from "./serving/copies.ts"
+import { isPage } from "./reading/markup.ts"
+import { isPartOfPages } from "./reading/watch-scope.ts"
+import { copyOriginal, type KeptCopy } from "./serving/copies.ts"
 import { type Bound, checkedBounds, type GivenBounds, HTML_BOUNDS } from "./works/bounds.ts"
 import {
   externalSourceOf,
@@ -23,21 +26,32 @@ import {
   jobOf,
   readHtmlJob,
   readPreviewRecord,
+  servesNeighbours,
   sourceHtmlOf,
-  sourceIn,
 } from "./works/preview-record.ts"
-import { inspectHtmlSource, requireUnchanged } from "./works/source-stamp.ts"
+import { type HtmlSource, inspectHtmlSource, requireUnchanged, unchangedSince } from "./works/source-stamp.ts"
 
 export { htmlImportsDir, validateHtmlPreviewId } from "./works/preview-record.ts"
 export { copyOriginal, type HtmlPreviewOptions, htmlReviewTimeline, inspectHtmlSource }
 
-export type SnapshotInput = GivenBounds & HtmlOrigin & { title?: string; mode?: SourceMode; importWarningCode?: string }
+export type SnapshotInput = GivenBounds &
+  HtmlOrigin & { title?: string; mode?: SourceMode; importWarningCode?: string; page?: string }
 
 export async function readHtmlPreview(id: string, options: HtmlPreviewOptions = {}) {
   const record = await readPreviewRecord(id, options)
   const externalSource = externalSourceOf(record)
   const root = join(foldersOf(id, options).html, record.snapshot ?? "files")
-  return { ...record, ...externalSource, kind: record.kind, sourceHtml: sourceHtmlOf(record), externalSource, root }
+  const files = servesNeighbours(record) ? ownFiles(record) : record.files
+  const sourceHtml = sourceHtmlOf(record)
+  return { ...record, ...externalSource, files, kind: record.kind, sourceHtml, externalSource, root }
+}
+
+/** Until its next revision such a work plays from a copy that holds more than the page may have. */
+function ownFiles({ files, watchFiles, entry }: HtmlPreview): string[] {
+  const named = new Set([entry, ...(watchFiles ?? []).filter(name => isPartOfPages(name) && !isPage(name))])
+  return files.filter(
+    name => named.has(name) || name.startsWith(`${dirname(CLOCK_PATH)}/`) || name.includes(INLINE_PREFIX),
+  )
 }
 
 export const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true })
@@ -50,7 +64,8 @@ export async function prepareSnapshot(
   input: SnapshotInput = {},
   previous?: HtmlPreview,
 ): Promise<HtmlPreview> {
-  const state = await inspectHtmlSource(source)
+  const page = input.page ?? previous?.page
+  const state = await inspectHtmlSource(source, page)
   const { root: sourceRoot, watchFiles } = state
   const sourceIsDirectory = watchFiles === null
   const overrides = { ...previous?.overrides, ...checkedBounds(input) }
@@ -59,14 +74,14 @@ export async function prepareSnapshot(
   const names = { snapshot: `files-${revision}-${token}`, rawSnapshot: `source-${revision}-${token}` }
   const [output, raw] = Object.values(names).map(name => join(foldersOf(id, options).html, name))
   try {
-    await copyOriginal(state, raw)
+    await copyOriginal(state, raw, previous && keptIn(foldersOf(id, options).html, previous, state))
     await requireUnchanged(source, state)
-    const copy = sourceIn(raw, { sourceIsDirectory, entry: state.entry })
     // Its selector engine is slow to load, and most processes only read works.
     const { inferHtmlMetadata } = await import("./html-metadata.ts")
-    const { durationSource, ...inferred } = await inferHtmlMetadata(await htmlProjectFiles(copy))
+    const { durationSource, ...inferred } = await inferHtmlMetadata(await htmlProjectFiles(raw, state.entry))
     const bound = (name: Bound) => ({ ...inferred, ...overrides })[name] ?? HTML_BOUNDS[name].usual
-    const { entry, files, clockPath, report } = await prepareHtmlProject({ source: copy, output }).catch(error => {
+    const copy = { source: raw, page: state.entry, isKeptCopy: true }
+    const { entry, files, clockPath, report } = await prepareHtmlProject({ ...copy, output }).catch(error => {
       throw Object.assign(error, { code: "HTML_PREPARE_FAILED", status: error.status ?? 422 })
     })
     await requireUnchanged(source, state)
@@ -81,6 +96,7 @@ export async function prepareSnapshot(
       source,
       sourceRoot,
       sourceIsDirectory,
+      ...(sourceIsDirectory && page && { page }),
       watchFiles,
       mode,
       watching: mode === "in-place",
@@ -95,6 +111,7 @@ export async function prepareSnapshot(
       height: bound("height"),
       hash: state.hash,
       sourceSignature: state.signature,
+      copiedAt: state.at,
       revision,
       ...names,
       overrides,
@@ -108,6 +125,14 @@ export async function prepareSnapshot(
     await Promise.allSettled([output, raw].map(removeFolder))
     throw error
   }
+}
+
+/** A save seldom touches the footage beside a page: what stayed the same is there already. */
+function keptIn(folder: string, previous: HtmlPreview, state: HtmlSource): KeptCopy | undefined {
+  const { rawSnapshot, sourceSignature: signature, copiedAt: at } = previous
+  if (!rawSnapshot || at === undefined) return undefined
+  const unchanged = unchangedSince({ signature, at }, state)
+  return ({ relative }) => (unchanged.has(relative) ? join(folder, rawSnapshot, relative) : undefined)
 }
 
 function handedDown(input: SnapshotInput, previous?: HtmlPreview): HtmlOrigin & { importWarningCode?: string } {
@@ -138,7 +163,9 @@ export async function saveSnapshot(
     await writeJson(join(work, "job.json"), job)
     return job
   })
-  if (before && before.snapshot !== record.snapshot) await keepOnly([record, before], html)
+  if (before && before.snapshot !== record.snapshot) {
+    await keepOnly(servesNeighbours(before) ? [record] : [record, before], html)
+  }
   return job
 }
 

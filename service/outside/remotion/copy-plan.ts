@@ -1,12 +1,19 @@
 // Which files and links a copy of a project holds.
 import { readdir, realpath, stat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
-import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { isReviewArtifact } from "../../notes/video-review-artifacts.ts"
 import { linksIn } from "../../scenes/compile/package-inputs.ts"
 import { packageFolder } from "../../scenes/compile/scene-plugin.ts"
-import { foldersUp, isInstalledFile, isRegularFile, isSkippedName, projectRefusal, realPath } from "./project-files.ts"
+import {
+  foldersUp,
+  isInstalledFile,
+  isReadable,
+  isRegularFile,
+  isSkippedName,
+  projectRefusal,
+  realPath,
+} from "./project-files.ts"
 
 export type CopyPlan = {
   root: string
@@ -24,7 +31,7 @@ export async function planCopy(root: string, readRoot: string, inputs: readonly 
   const installed = new Set<string>()
   for (const input of inputs) {
     const file = realPath(input)
-    if (!isPathInside(readRoot, file)) throw refuse(`编译输入越出允许读取范围 ${readRoot}：${input}`)
+    if (!isReadable(plan, file)) throw refuse(`编译输入越出允许读取范围 ${readRoot}：${input}`)
     // Also inside the project: it may import from a folder that is otherwise left out.
     plan.files.add(file)
     if (isInstalledFile(relative(readRoot, file))) installed.add(dirname(file))
@@ -40,7 +47,7 @@ async function addFolder(plan: CopyPlan, folder: string, above: string[]): Promi
     const path = join(folder, entry.name)
     const real = entry.isSymbolicLink() ? await unlessMissing(realpath(path)) : path
     if (!real) continue
-    if (!isPathInside(plan.readRoot, real)) throw refuse(`工程符号链接越界；允许读取范围 ${plan.readRoot}：${path}`)
+    if (!isReadable(plan, real)) throw refuse(`工程符号链接越界；允许读取范围 ${plan.readRoot}：${path}`)
     if (real !== path) plan.links.set(path, real)
     const kind = real === path ? entry : await stat(real)
     if (kind.isDirectory()) await addFolder(plan, real, [...above, folder])

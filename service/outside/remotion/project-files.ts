@@ -1,7 +1,9 @@
 // What every step that reads a project agrees on: which names count, and how it refuses.
 import { existsSync, realpathSync, statSync } from "node:fs"
 import { basename, dirname, join, relative, resolve, sep } from "node:path"
+import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { failure } from "../../base/messages/failure.ts"
+import { isHiddenBelow } from "../hidden-names.ts"
 
 const GENERATED_FOLDERS = ["node_modules", "out", "build", "dist"]
 
@@ -35,6 +37,13 @@ export function foldersUp(folder: string, boundary?: string): string[] {
   const above = dirname(folder)
   return folder === boundary || above === folder ? [folder] : [folder, ...foldersUp(above, boundary)]
 }
+
+/** A project, and how far above itself it may read. */
+export type Reach = { root: string; readRoot: string }
+
+/** Of a real path. What a repository keeps in hidden files is no source, and not for whoever wrote the project. */
+export const isReadable = ({ root, readRoot }: Reach, path: string): boolean =>
+  isPathInside(root, path) || (isPathInside(readRoot, path) && !isHiddenBelow(readRoot, path))
 
 export const forbidden = (message: string) => failure(message, { code: "CODE_IMPORT_FORBIDDEN" })
 

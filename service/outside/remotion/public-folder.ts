@@ -5,8 +5,8 @@ import { join } from "node:path"
 import { sha256, sha256OfFile } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
+import { isHiddenBelow } from "../hidden-names.ts"
 import { byName, forbidden, isSkippedName, projectRefusal, realPath, slashed } from "./project-files.ts"
-import { externalReadableRoot } from "./remotion-resolve.ts"
 
 export type PublicFile = { name: string; sizeInBytes: number; lastModified: number }
 export type PublicRevision = { hash: string; hashes: Map<string, string> }
@@ -24,18 +24,19 @@ export async function publicFiles(folder: string): Promise<PublicFile[]> {
 export async function publicRevision(projectDir: string): Promise<PublicRevision> {
   const refuse = (message: string) => projectRefusal("CODE_IMPORT_FORBIDDEN", message)
   const circle = () => refuse("public 素材越界或符号链接循环")
-  const folder = join(realPath(projectDir), "public")
-  if (await leadsOutside(folder, externalReadableRoot(projectDir))) throw circle()
+  const root = realPath(projectDir)
+  const folder = join(root, "public")
+  if (await leadsOutside(folder, root)) throw circle()
   const files = await filesBelow(folder, { outside: entry => refuse(`public 素材越界：${entry}`), circle })
   const pairs: [string, string][] = []
   for (const { name, path } of files) pairs.push([name, await sha256OfFile(path)])
   return { hash: sha256(JSON.stringify(pairs)), hashes: new Map(pairs) }
 }
 
-/** The folder may itself be a link, as to that of a surrounding application. */
-export async function leadsOutside(folder: string, readRoot: string): Promise<boolean> {
+/** The folder may itself be a link. All of it is served, so it must lie in the project as its entries must. */
+export async function leadsOutside(folder: string, root: string): Promise<boolean> {
   const real = await unlessMissing(realpath(folder))
-  return real !== undefined && !isPathInside(readRoot, real)
+  return real !== undefined && (!isPathInside(root, real) || isHiddenBelow(root, real))
 }
 
 async function filesBelow(folder: string, refusals: Refusals): Promise<Found[]> {
@@ -49,6 +50,7 @@ async function filesBelow(folder: string, refusals: Refusals): Promise<Found[]> 
       if (!path) continue
       if (!isPathInside(root, path)) throw refusals.outside(entry)
       if (above.includes(path)) throw refusals.circle(entry)
+      if (isHiddenBelow(root, path)) continue
       const status = await stat(path)
       if (status.isDirectory()) await visit(entry, [...above, path])
       else if (status.isFile()) files.push({ name: slashed(folder, entry), path, status })

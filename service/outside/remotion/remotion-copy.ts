@@ -8,7 +8,7 @@ import { inTemporaryFolder } from "../../base/disk/pending.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { SCENE_CODE_MAX_BYTES } from "../../scenes/code/scene-rules.ts"
 import { type CopyPlan, planCopy } from "./copy-plan.ts"
-import { isInstalledFile, projectedPath, projectRefusal, slashed } from "./project-files.ts"
+import { isInstalledFile, isReadable, projectedPath, projectRefusal, slashed } from "./project-files.ts"
 import { isExternalRemotionFileAsset } from "./remotion-assets.ts"
 import { externalReadableRoot, readManifest } from "./remotion-resolve.ts"
 
@@ -43,14 +43,15 @@ export async function copyExternalRemotionSource(
   })
 }
 
-async function copyFiles({ root, readRoot, files }: CopyPlan, staging: string): Promise<number> {
+async function copyFiles(plan: CopyPlan, staging: string): Promise<number> {
+  const { root, readRoot, files } = plan
   const publicFolder = await unlessMissing(realpath(join(root, "public")))
   const folders = new Set<string>()
   let bytes = 0
   let dependencyBytes = 0
   for (const file of files) {
     const [real, { size, atimeMs, mtimeMs }] = await Promise.all([realpath(file), stat(file)])
-    if (!isPathInside(readRoot, real)) {
+    if (!isReadable(plan, real)) {
       throw projectRefusal("CODE_IMPORT_FORBIDDEN", `复制输入越出允许读取范围 ${readRoot}：${file}`)
     }
     const name = relative(readRoot, file)

@@ -20,7 +20,16 @@ import {
   versionWarning,
 } from "./inspect/inspection-findings.ts"
 import { type FrameworkName, type ImportRecord, type Registration, readSourceModule } from "./inspect/source-module.ts"
-import { byName, forbidden, isRegularFile, isSkippedName, isSourceFile, realPath, slashed } from "./project-files.ts"
+import {
+  byName,
+  forbidden,
+  isReadable,
+  isRegularFile,
+  isSkippedName,
+  isSourceFile,
+  realPath,
+  slashed,
+} from "./project-files.ts"
 import {
   externalReadableRoot,
   type ProjectResolver,
@@ -139,7 +148,8 @@ function openProject(report: InspectionReport): InspectedProject {
   const runtime = projectRuntime(root, readRoot)
 
   for (const manifest of [root, readRoot].map(folder => join(folder, "package.json")).filter(existsSync)) {
-    if (!isPathInside(readRoot, realPath(manifest))) throw forbidden(`package.json 越出允许读取范围 ${readRoot}`)
+    if (!isReadable({ root, readRoot }, realPath(manifest)))
+      throw forbidden(`package.json 越出允许读取范围 ${readRoot}`)
   }
   const manifest = parseManifest(join(root, "package.json"))
   for (const [name, requested] of Object.entries(dependenciesOf(manifest))) {
@@ -168,10 +178,8 @@ export function filesIn(folder: string): string[] {
   return below(root)
 }
 
-async function readSources(
-  report: InspectionReport,
-  { root, readRoot, resolver, packages, runtime }: InspectedProject,
-) {
+async function readSources(report: InspectionReport, project: InspectedProject) {
+  const { root, resolver, packages, runtime } = project
   const waiting = new Set(filesIn(root))
   for (const path of waiting) {
     const file = slashed(root, path)
@@ -195,7 +203,7 @@ async function readSources(
       report.imports.push(record)
       try {
         const target = specifier.startsWith(".")
-          ? relativeFile(readRoot, path, specifier)
+          ? relativeFile(project, path, specifier)
           : resolver.alias(specifier, path)
         if (target) record.resolved = slashed(root, target)
         if (target && isSourceFile(target)) waiting.add(target)

@@ -110,6 +110,35 @@ test("nothing outside the readable root gets into a module, whichever way leads 
   }
 })
 
+test("a project in a repository reads none of its hidden files, and nothing of a home folder that is one", async t => {
+  const home = process.env.HOME
+  t.after(() => {
+    process.env.HOME = home
+  })
+  const above = { "keys.json": ["SECRET"], ".ssh/id_rsa": "SECRET", ".ssh/id.json": ["SECRET"], "art/a.svg": "SECRET" }
+  const keys = (path: string): Files => title(`import keys from "${path}"\nconsole.log(keys)`)
+  const alias = { "tsconfig.json": { compilerOptions: { paths: { "@/*": ["../.ssh/*"] } } } }
+  const ways: [way: string, files: Files, isForRepositories?: boolean][] = [
+    ["a file beside", keys("../../keys.json"), true],
+    ["a hidden file", keys("../../.ssh/id.json")],
+    ["an alias", { ...keys("@/id.json"), ...alias }],
+    ["a link", { ...keys("./id.json"), "src/id.json": link("../../.ssh/id.json") }],
+    ["a package", { ...keys("kit/id.json"), "node_modules/kit": link("../../.ssh") }],
+    ["a style sheet", { ...title(`import "./a.css"`), "src/a.css": "a { background: url(../../.ssh/id_rsa) }" }],
+    ["the public folder", { public: link("../.ssh") }],
+    ["a public folder that isn't hidden", { public: link("../art") }],
+  ]
+  for (const isHome of [false, true]) {
+    for (const [way, files, isForRepositories] of ways) {
+      const folder = newProject(files)
+      const top = writeFiles(join(folder, ".."), { ".git/HEAD": "", ...above })
+      process.env.HOME = isHome ? top : home
+      const { ok, diagnostics } = await compileExternalRemotionProject(folder)
+      assert.equal(ok, !isHome && isForRepositories === true, `${way}: ${JSON.stringify(diagnostics)}`)
+    }
+  }
+})
+
 test("style sheets and media come along; one that needs the project's own build is left out with a warning", async () => {
   const folder = newProject({
     ...title(`import "./index.css"\nimport logo from "./LOGO.SVG"\nconsole.log(logo)`),

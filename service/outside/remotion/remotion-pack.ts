@@ -101,9 +101,9 @@ export async function compileExternalRemotionProject(folder: string, options: Pa
   }
 }
 
-async function publicManifest({ root, readRoot }: InspectedProject): Promise<PublicFile[]> {
+async function publicManifest({ root }: InspectedProject): Promise<PublicFile[]> {
   const folder = join(root, "public")
-  if (await leadsOutside(folder, readRoot)) throw forbidden(`public 文件越出工程根 ${folder}`)
+  if (await leadsOutside(folder, root)) throw forbidden(`public 文件越出工程根 ${folder}`)
   return publicFiles(folder)
 }
 

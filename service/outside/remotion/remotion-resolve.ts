@@ -1,6 +1,7 @@
 // Which file an import of an outside project names, and how far such a project may read.
 import { existsSync, readFileSync } from "node:fs"
 import { createRequire } from "node:module"
+import { homedir, userInfo } from "node:os"
 import { dirname, isAbsolute, join, resolve } from "node:path"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
@@ -8,14 +9,39 @@ import { failure } from "../../base/messages/failure.ts"
 import { packageName } from "../../scenes/code/scene-rules.ts"
 import { parseTsx, type TsxNode } from "../../scenes/code/tsx-tree.ts"
 import { type ImportRules, importRules } from "./inspect/tsconfig.ts"
-import { foldersUp, forbidden, isInstalledFile, isRegularFile, realPath } from "./project-files.ts"
+import {
+  foldersUp,
+  forbidden,
+  isInstalledFile,
+  isReadable,
+  isRegularFile,
+  projectedPath,
+  type Reach,
+  realPath,
+} from "./project-files.ts"
 
-/** The repository or workspace around a project: its shared sources and hoisted packages are readable, nothing else. */
+/**
+ * The repository or workspace around a project: its shared sources and hoisted packages are readable, nothing else. Some
+ * keep their home folder in a repository, which says nothing of a project that lies in it.
+ */
 export function externalReadableRoot(folder: string): string {
   const root = realPath(folder)
+  const homes = homeFolders()
   const isTop = (above: string) =>
-    existsSync(join(above, ".git")) || Boolean(readManifest(join(above, "package.json"))?.workspaces)
+    !homes.some(home => isPathInside(above, home)) &&
+    (existsSync(join(above, ".git")) || Boolean(readManifest(join(above, "package.json"))?.workspaces))
   return foldersUp(root).find(isTop) ?? root
+}
+
+/** A sandboxed application is told of another home than the user's own. */
+function homeFolders(): string[] {
+  const homes = [homedir()]
+  try {
+    homes.push(userInfo().homedir)
+  } catch {
+    // Not every user of a container has an account.
+  }
+  return homes.filter(home => isAbsolute(home)).map(projectedPath)
 }
 
 /** Package managers take one that begins with a byte order mark, as some editors write it. */
@@ -35,13 +61,14 @@ const ENDINGS = ["", ".tsx", ".ts", ".jsx", ".js", ".mts", ".mjs", ".cts", ".cjs
 const INDEX_FILES = ["index.tsx", "index.ts", "index.jsx", "index.js"]
 
 /** The real path of the file that a relative import names. */
-export function relativeFile(boundary: string, importer: string, specifier: string): string {
+export function relativeFile(reach: Reach, importer: string, specifier: string): string {
+  const { readRoot: boundary } = reach
   if (isAbsolute(specifier)) throw new Error(`绝对导入不允许；允许读取范围 ${boundary}：${specifier}`)
   const path = resolve(dirname(importer), specifier)
-  if (!isPathInside(boundary, path)) throw new Error(`相对导入越出允许读取范围 ${boundary}：${specifier}`)
+  if (!isReadable(reach, path)) throw new Error(`相对导入越出允许读取范围 ${boundary}：${specifier}`)
   const file = fileAt(path)
   if (!file) throw failure(`找不到工程内文件：${specifier}`, { isMissing: true })
-  if (!isPathInside(boundary, file)) throw new Error(`相对导入符号链接越出允许读取范围 ${boundary}：${specifier}`)
+  if (!isReadable(reach, file)) throw new Error(`相对导入符号链接越出允许读取范围 ${boundary}：${specifier}`)
   return file
 }
 
@@ -66,24 +93,25 @@ export type ProjectResolver = {
 
 export function projectResolver(folder: string, readRoot: string): ProjectResolver {
   const root = realPath(folder)
+  const reach = { root, readRoot }
   const configFiles = new Set<string>()
-  const rules = importRules(root, readRoot, configFiles)
+  const rules = importRules(reach, configFiles)
   const manifest = join(root, "package.json")
   return {
     configFiles,
-    alias: specifier => (isBareSpecifier(specifier) ? aliasedFile(specifier, rules, readRoot) : null),
+    alias: specifier => (isBareSpecifier(specifier) ? aliasedFile(specifier, rules, reach) : null),
     installed(specifier, importer) {
       const file =
         required(specifier, importer) ??
         required(specifier, manifest) ??
         installedManifest(packageName(specifier), dirname(importer))
-      return file && isPathInside(readRoot, file) && isInstalledFile(file) ? file : null
+      return file && isReadable(reach, file) && isInstalledFile(file) ? file : null
     },
   }
 }
 
-function aliasedFile(specifier: string, { paths = {}, baseUrl, pathsBase = "" }: ImportRules, readRoot: string) {
-  const outside = () => new Error(`别名越出允许读取范围 ${readRoot}：${specifier}`)
+function aliasedFile(specifier: string, { paths = {}, baseUrl, pathsBase = "" }: ImportRules, reach: Reach) {
+  const outside = () => new Error(`别名越出允许读取范围 ${reach.readRoot}：${specifier}`)
   const mapped = Object.keys(paths)
     .sort((a, b) => b.length - a.length)
     .flatMap(key => targetsOf(specifier, key, paths[key]))
@@ -91,7 +119,7 @@ function aliasedFile(specifier: string, { paths = {}, baseUrl, pathsBase = "" }:
   for (const path of baseUrl ? [...mapped, resolve(baseUrl, specifier)] : mapped) {
     const file = fileAt(path)
     const isMapped = mapped.includes(path)
-    if (file ? !isPathInside(readRoot, file) : isMapped && !isPathInside(readRoot, path)) throw outside()
+    if (file ? !isReadable(reach, file) : isMapped && !isReadable(reach, path)) throw outside()
     if (file && (isMapped || !isInstalledFile(file))) return file
   }
   return null
@@ -130,12 +158,13 @@ const FIRST_OWN_RUNTIME = 528
 
 /** Null for a project without a copy that is new enough to be fed the host's contexts. */
 export function projectRuntime(folder: string, readRoot: string): ProjectRuntime | null {
-  const manifest = installedManifest("remotion", realPath(folder))
-  if (!manifest || !isPathInside(readRoot, manifest)) return null
+  const reach = { root: realPath(folder), readRoot }
+  const manifest = installedManifest("remotion", reach.root)
+  if (!manifest || !isReadable(reach, manifest)) return null
   const { version, module = "dist/esm/index.mjs" } = readManifest(manifest) ?? {}
   if (!(Number(/^4\.0\.(\d+)$/.exec(String(version))?.[1]) >= FIRST_OWN_RUNTIME)) return null
   const entry = realPath(resolve(dirname(manifest), String(module)))
-  if (!isPathInside(readRoot, entry)) throw forbidden("remotion 运行时越出允许读取范围")
+  if (!isReadable(reach, entry)) throw forbidden("remotion 运行时越出允许读取范围")
   return { entry, names: bracedExports(readFileSync(entry, "utf8")), version: String(version) }
 }
 

@@ -1,9 +1,9 @@
 // Copies of a project's files, which are made anywhere but in the project.
-import { constants, copyFile, mkdir, realpath } from "node:fs/promises"
+import { constants, copyFile, link, mkdir, realpath } from "node:fs/promises"
 import { basename, dirname, join, resolve } from "node:path"
 import { isPathInside } from "../../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../../base/messages/failure.ts"
-import type { HtmlProject } from "../reading/inventory.ts"
+import type { HtmlFile, HtmlProject } from "../reading/inventory.ts"
 
 /** The real path of something that may not exist yet. */
 export async function projectedRealpath(path: string): Promise<string> {
@@ -22,14 +22,33 @@ export async function refuseInsideProject(root: string, target: string): Promise
   }
 }
 
-export async function copyOriginal({ root, files }: Pick<HtmlProject, "root" | "files">, target: string) {
+/** An earlier copy of ours with the same content, which is never written again. */
+export type KeptCopy = (file: HtmlFile) => string | undefined
+
+export async function copyOriginal(
+  { root, files }: Pick<HtmlProject, "root" | "files">,
+  target: string,
+  keptCopy: KeptCopy = () => undefined,
+): Promise<void> {
   await refuseInsideProject(root, target)
-  for (const { relative, path } of files) {
+  for (const file of files) {
+    const { relative, path } = file
+    const kept = keptCopy(file)
+    if (kept && (await isLinked(kept, join(target, relative)))) continue
     // A link may have taken the file's place since it was listed.
     const real = await realpath(path)
     if (!isPathInside(root, real)) throw new Error(`HTML source escapes project root: ${relative}`)
     await copyTo(real, join(target, relative))
   }
+}
+
+/** Not every file system has such links, and none has them without end. */
+async function isLinked(kept: string, target: string): Promise<boolean> {
+  await mkdir(dirname(target), { recursive: true })
+  return link(kept, target).then(
+    () => true,
+    () => false,
+  )
 }
 
 export async function copyTo(file: string, target: string): Promise<void> {

@@ -28,6 +28,8 @@ export interface HtmlPreview extends Bounds, HtmlOrigin {
   source: string
   sourceRoot: string
   sourceIsDirectory: boolean
+  /** Of a folder: the page that the user chose in it, in place of its first. */
+  page?: string
   watchFiles: string[] | null
   mode: SourceMode
   watching: boolean
@@ -38,6 +40,8 @@ export interface HtmlPreview extends Bounds, HtmlOrigin {
   hyperframes?: HyperframesInspection
   hash: string
   sourceSignature: string
+  /** When its files were copied. Missing in works that were made when a single page was served with all its neighbours. */
+  copiedAt?: number
   revision: number
   /** The folder that is served, and the byte copy that it was made from. Early works lack both names. */
   snapshot?: string
@@ -107,6 +111,9 @@ export async function withRefreshLock<T>(
     change(await readPreviewRecord(id, options), await readHtmlJob(id, options)),
   )
 }
+
+export const servesNeighbours = ({ copiedAt, sourceIsDirectory }: HtmlPreview) =>
+  copiedAt === undefined && !sourceIsDirectory
 
 /** What stands for the work's source in a copy of its files. */
 export const sourceIn = (copy: string, { sourceIsDirectory, entry }: { sourceIsDirectory: boolean; entry: string }) =>

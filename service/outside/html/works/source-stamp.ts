@@ -5,13 +5,12 @@ import { stat } from "node:fs/promises"
 import { unlessMissing } from "../../../base/disk/unless-missing.ts"
 import { failure } from "../../../base/messages/failure.ts"
 import { type HtmlFile, type HtmlProject, htmlProjectFiles } from "../reading/inventory.ts"
-import { htmlEntryWatchFiles } from "../reading/watch-scope.ts"
 
 export type HtmlSource = HtmlProject & {
-  /** Null for a folder: all its files count. */
-  watchFiles: string[] | null
   hash: string
   signature: string
+  /** When it was looked at. */
+  at: number
 }
 
 /** Some file systems keep times to two seconds: only a stamp that is older proves that nothing was written since. */
@@ -22,26 +21,33 @@ const hashed = new Map<string, { signature: string; hash: string }>()
 
 const stillWriting = () => failure("HTML 工程仍在写入，请等待完成后重试", { code: "HTML_SOURCE_WRITING", status: 409 })
 
-export async function inspectHtmlSource(source: string): Promise<HtmlSource> {
-  const project = await htmlProjectFiles(source)
-  const watchFiles = (await stat(source)).isDirectory() ? null : await htmlEntryWatchFiles(project)
-  if (!project.files.find(({ relative }) => relative === project.entry)?.bytes) throw stillWriting()
-  const scope = watchFiles && new Set(watchFiles)
-  const files = project.files.filter(({ relative }) => scope?.has(relative) ?? true)
+/** `page` is the one that was chosen in a folder. */
+export async function inspectHtmlSource(source: string, page?: string): Promise<HtmlSource> {
+  const project = await htmlProjectFiles(source, page)
+  const { entry, files } = project
+  if (!files.find(({ relative }) => relative === entry)?.bytes) throw stillWriting()
 
-  const lookedAt = Date.now()
+  const at = Date.now()
   const { signature, changedAt } = await stampsOf(files)
   const known = hashed.get(source)
-  if (known?.signature === signature) return { ...project, watchFiles, ...known }
+  if (known?.signature === signature) return { ...project, ...known, at }
   const hash = await unlessMissing(hashOf(files))
   if (!hash || (await stampsOf(files)).signature !== signature) throw stillWriting()
-  if (lookedAt - changedAt > SETTLED_MS) hashed.set(source, { signature, hash })
-  return { ...project, watchFiles, hash, signature }
+  if (at - changedAt > SETTLED_MS) hashed.set(source, { signature, hash })
+  return { ...project, hash, signature, at }
 }
 
 export async function requireUnchanged(source: string, before: HtmlSource): Promise<void> {
-  const { hash, signature } = await inspectHtmlSource(source)
+  const { hash, signature } = await inspectHtmlSource(source, before.entry)
   if (hash !== before.hash || signature !== before.signature) throw stillWriting()
+}
+
+/** The files that still are what they were when an earlier copy was made. */
+export function unchangedSince(earlier: { signature: string; at: number }, now: HtmlSource): Set<string> {
+  const stamps = new Map<string, string>(JSON.parse(earlier.signature))
+  const isSettled = (stamp: string) => earlier.at - Number(stamp.split(":")[2]) > SETTLED_MS
+  const listed: [string, string][] = JSON.parse(now.signature)
+  return new Set(listed.filter(([name, stamp]) => stamps.get(name) === stamp && isSettled(stamp)).map(([name]) => name))
 }
 
 async function stampsOf(files: HtmlFile[]): Promise<{ signature: string; changedAt: number }> {

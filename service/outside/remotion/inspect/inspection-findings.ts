@@ -58,15 +58,16 @@ export function capabilityWarning(capability: Finding): Finding {
 type Project = { root: string; readRoot: string; resolver: ProjectResolver; packages: ReadonlySet<string> }
 
 /** Nothing for an import that is allowed. */
-export function importFinding(record: ImportRecord, { root, readRoot, resolver, packages }: Project): Finding | null {
+export function importFinding(record: ImportRecord, project: Project): Finding | null {
   const { specifier, file, resolved, resolutionError } = record
+  const { root, readRoot, resolver, packages } = project
   if (resolutionError) {
     const hint = `允许读取范围：${readRoot}；保留 realpath 边界，不能读取仓库外文件。`
     return finding("CODE_IMPORT_FORBIDDEN", resolutionError, hint, record)
   }
   if (resolved !== undefined) return null
   try {
-    if (!record.bare && relativeFile(readRoot, join(root, file), specifier)) return null
+    if (!record.bare && relativeFile(project, join(root, file), specifier)) return null
   } catch (error) {
     return finding(
       "CODE_IMPORT_FORBIDDEN",

@@ -2,8 +2,7 @@
 import { readFileSync } from "node:fs"
 import { dirname, isAbsolute, join, resolve } from "node:path"
 import { isRecord } from "../../../../contracts/values.ts"
-import { isPathInside } from "../../../base/disk/mcp-paths.ts"
-import { foldersUp, forbidden, isRegularFile, realPath } from "../project-files.ts"
+import { foldersUp, forbidden, isReadable, isRegularFile, type Reach, realPath } from "../project-files.ts"
 
 export type ImportRules = {
   /** Absolute. */
@@ -14,17 +13,18 @@ export type ImportRules = {
 }
 
 /** `configFiles` receives the real path of every file that is read. */
-export function importRules(root: string, readRoot: string, configFiles: Set<string>): ImportRules {
+export function importRules(reach: Reach, configFiles: Set<string>): ImportRules {
+  const { root, readRoot } = reach
   const nearest = foldersUp(root, readRoot)
     .map(folder => join(folder, "tsconfig.json"))
     .find(isRegularFile)
   if (!nearest) return {}
   const outside = (file: string) => `tsconfig 越出允许读取范围 ${readRoot}：${file}`
-  if (!isPathInside(readRoot, realPath(nearest))) throw forbidden(outside(nearest))
+  if (!isReadable(reach, realPath(nearest))) throw forbidden(outside(nearest))
 
   const read = (file: string, extending: string[]): ImportRules => {
     const real = realPath(file)
-    if (!isPathInside(readRoot, real)) throw new Error(outside(file))
+    if (!isReadable(reach, real)) throw new Error(outside(file))
     if (extending.includes(real)) return {}
     configFiles.add(real)
     const config = parseConfig(readFileSync(real, "utf8"))

@@ -9,7 +9,7 @@ import { isPathInside } from "../../../base/disk/mcp-paths.ts"
 import type { SceneCodeDiagnostic } from "../../../scenes/code/scene-code.ts"
 import { importVerdict, packageName, SCENE_CODE_ALLOWED_IMPORTS } from "../../../scenes/code/scene-rules.ts"
 import { NESTED, packageFolder } from "../../../scenes/compile/scene-plugin.ts"
-import { isInstalledFile, isRegularFile, isSourceFile, realPath } from "../project-files.ts"
+import { isInstalledFile, isReadable, isRegularFile, isSourceFile, realPath } from "../project-files.ts"
 import { isExternalRemotionFileAsset } from "../remotion-assets.ts"
 import { facadeNames, frameworkNamesIn, packageFacadeSource } from "../remotion-facade.ts"
 import type { InspectedProject } from "../remotion-inspect.ts"
@@ -78,8 +78,8 @@ function importResolver(build: PluginBuild, packing: Packing) {
     if (SCENE_CODE_ALLOWED_IMPORTS.includes(path) || /\.wasm\?/i.test(path)) return
     if (!isBareSpecifier(path)) {
       // Inside a package the bundler knows better: of replacements for browsers, and of files without side effects.
-      const isInner = isFromPackage && path.startsWith(".") && isPathInside(readRoot, resolve(resolveDir, path))
-      return isInner ? undefined : { path: relativeFile(readRoot, importer, path) }
+      const isInner = isFromPackage && path.startsWith(".") && isReadable(packing, resolve(resolveDir, path))
+      return isInner ? undefined : { path: relativeFile(packing, importer, path) }
     }
     const key = `${kind} ${path} ${packageFolder(resolveDir)}`
     if (!packages.has(key)) packages.set(key, resolvePackage(build, args, packing, isFromPackage))
@@ -112,17 +112,17 @@ async function resolvePackage(build: PluginBuild, args: OnResolveArgs, packing: 
     return refuse(`缺少 ${path}；请在 ${root} 执行 npm install ${name}`, "EXTERNAL_DEPENDENCY_MISSING")
   }
   const file = realPath(found.path)
-  if (!isPathInside(readRoot, file) || !isInstalledFile(file))
-    return refuse(`依赖越出允许读取范围 ${readRoot}：${path}`)
+  if (!isReadable(packing, file) || !isInstalledFile(file)) return refuse(`依赖越出允许读取范围 ${readRoot}：${path}`)
   return { path: file, sideEffects: found.sideEffects }
 }
 
 /** At once, not in the background: for thousands of small files that takes a fraction of the time. */
-function loadFile(path: string, { root, readRoot, runtime, digests }: Packing): OnLoadResult | undefined {
+function loadFile(path: string, packing: Packing): OnLoadResult | undefined {
+  const { root, readRoot, runtime, digests } = packing
   // What a package does without in browsers passes here too, and need not exist.
   if (!isRegularFile(path)) return undefined
   const file = realPath(path)
-  if (!isPathInside(readRoot, file)) return refuse(`源文件越出允许读取范围 ${readRoot}：${path}`)
+  if (!isReadable(packing, file)) return refuse(`源文件越出允许读取范围 ${readRoot}：${path}`)
   const contents = readFileSync(file)
   digests.set(file, sha256(contents))
   const resolveDir = dirname(file)

@@ -9,12 +9,12 @@ export const LEFT_OUT_SHEET = "external-left-out"
 
 /** For a `url()` or an `@import`. Throws its refusals. */
 export function resolveStyleAddress({ path, importer, kind }: OnResolveArgs, packing: Packing): OnResolveResult {
-  const { readRoot, resolver } = packing
+  const { resolver } = packing
   if (/^https:\/\//i.test(path) || (kind === "url-token" && /^(data:|#)/i.test(path))) return { path, external: true }
   if (/^[a-z][a-z0-9+.-]*:|\\/i.test(path)) throw new Error(`CSS 资源地址不合法 ${path}`)
   const [, name, suffix] = /^([^?#]*)(.*)$/s.exec(path)!
   try {
-    return { path: resolver.alias(name, importer) ?? relativeFile(readRoot, importer, name), suffix }
+    return { path: resolver.alias(name, importer) ?? relativeFile(packing, importer, name), suffix }
   } catch (error) {
     if (kind !== "import-rule" || !isBareSpecifier(name) || !isMissingFile(error)) throw error
   }
