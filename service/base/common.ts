@@ -14,11 +14,14 @@ export async function readJson<T = any>(file: string): Promise<T> {
   return JSON.parse((await readFile(file, "utf8")).replace(/^\uFEFF/, ""))
 }
 
+/** A record as `writeJson` stores it. */
+export const jsonText = (value: unknown): string => `${JSON.stringify(value, null, 2)}\n`
+
 let writes = 0
 
 /** Readers, and a machine that lost its power, find the old record or the new one, never a part. */
 export async function writeJson(file: string, value: unknown): Promise<void> {
-  const text = `${JSON.stringify(value, null, 2)}\n`
+  const text = jsonText(value)
   const temporary = `${file}.${process.pid}.${++writes}.tmp`
   await mkdir(path.dirname(file), { recursive: true })
   try {

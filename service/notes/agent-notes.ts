@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util"
 import { markPicked } from "../../contracts/note-origin.ts"
+import type { NoteStatus } from "../../contracts/note-status.ts"
 import { failure } from "../base/messages/failure.ts"
 import { applyAgentUpdate, checkAgentUpdate } from "./agent-updates.ts"
 import { type AgentNoteUpdate, HANDOFF_FIELDS, type Review, type ReviewNote } from "./note-model.ts"
@@ -36,17 +37,20 @@ function applyAll(notes: ReviewNote[], updates: AgentNoteUpdate[], beforeRef: st
 /** What a hand-off may change on a note, as it was before. */
 export type NoteSnapshot = Pick<ReviewNote, "id" | (typeof HANDOFF_FIELDS)[number]>
 
-/** Takes back what a run did to its notes. What the user has edited meanwhile stays. */
+/**
+ * Takes back what a run did to its notes. What the user has edited meanwhile stays, and with `from` also a note that has
+ * left this status.
+ */
 export async function restoreNoteFields(
   jobId: string,
   snapshots: NoteSnapshot[],
-  { undoneAt }: { undoneAt?: string } = {},
+  { undoneAt, from }: { undoneAt?: string; from?: NoteStatus } = {},
 ): Promise<string[]> {
   if (!snapshots.length) return []
   return mutate(jobId, ({ notes }) =>
     snapshots.flatMap(snapshot => {
       const note = notes.find(({ id }) => id === snapshot.id)
-      if (!note) return []
+      if (!note || (from && note.status !== from)) return []
       const saved: NoteSnapshot = undoneAt ? { id: note.id, status: snapshot.status, undoneAt } : snapshot
       for (const field of HANDOFF_FIELDS) {
         if (saved[field] === undefined) delete note[field]

@@ -82,7 +82,10 @@ export function createAgentRunPanel(options: AgentPanelOptions) {
 
   async function cancel(button: HTMLButtonElement): Promise<void> {
     button.disabled = true
-    await send("agent-run/cancel").then(decorate, error => toast(error.message))
+    await send("agent-run/cancel").then(decorate, error => {
+      button.disabled = false
+      toast(error.message)
+    })
   }
 
   async function undo(): Promise<void> {

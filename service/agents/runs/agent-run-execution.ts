@@ -3,7 +3,6 @@
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { FocusPlace } from "../../../contracts/job-event-types.ts"
-import { PENDING_STATUSES } from "../../../contracts/note-status.ts"
 import type { ReviewNote } from "../../../contracts/review-note.ts"
 import type { TimelineIndex } from "../../../contracts/timeline-index.ts"
 import { messageOf, readJson } from "../../base/common.ts"
@@ -21,6 +20,7 @@ import { editableHashes, fingerprint, STORYBOARD, scenesForFile } from "./editab
 import { apply, type Running } from "./run-apply.ts"
 import type { RunCollaborators } from "./run-collaborators.ts"
 import { type AgentChange, compileProblem, startCompile } from "./run-compile.ts"
+import type { RunEndings } from "./run-endings.ts"
 import { assertNotCancelled, isFailureCode, runError, runFailure } from "./run-failures.ts"
 import { buildAgentInstruction, type InstructionParts } from "./run-instruction.ts"
 import { restoreSnapshot, takeSnapshot } from "./run-snapshot.ts"
@@ -42,12 +42,7 @@ export async function timelineScenes(jobId: string) {
   return Array.isArray(timeline?.scenes) ? timeline.scenes : []
 }
 
-export function createRunExecution(tools: RunCollaborators, update: UpdateRun) {
-  const restore = (run: StoredRun, undoneAt?: string) => restoreSnapshot(run, tools, undoneAt)
-  const compile = async (jobId: string, change?: AgentChange) => (await startCompile(jobId, tools, change)).ended
-  const finish = (run: StoredRun, changes: Partial<StoredRun>) =>
-    update(run, { ...changes, phase: "finished", finishedAt: tools.now().toISOString() })
-
+export function createRunExecution(tools: RunCollaborators, update: UpdateRun, endings: RunEndings) {
   async function execute(run: StoredRun, signal: AbortSignal, model?: string): Promise<void> {
     const { jobId, noteIds } = run
     const job = await tools.getJob(jobId)
@@ -129,19 +124,17 @@ export function createRunExecution(tools: RunCollaborators, update: UpdateRun) {
 
   async function succeed({ run, beforeRef, expected }: Prepared, { answers, unanswered }: AgentResult) {
     const { jobId, applied = false } = run
-    // A note that the user has settled or removed meanwhile stays so, and is no reason to throw the change away.
-    const { notes } = await readReview(jobId)
-    const isPending = ({ id }: { id: string }) => notes.some(n => n.id === id && PENDING_STATUSES.includes(n.status))
     const returned = unanswered.map(id => ({ id, status: "queued" as const }))
-    await applyAgentNotes(jobId, [...answers, ...returned].filter(isPending), { beforeRef })
-    await finish(run, {
+    const ending: Partial<StoredRun> = {
       status: "done",
+      finishedAt: tools.now().toISOString(),
       results: answers.map(({ focus, ...result }) => result),
       unanswered,
       canUndo: applied,
       // Not read anew after a change: what the user has saved during the compile is nothing that an undo may take.
       postHash: fingerprint(applied ? expected : await editableHashes(jobPath(jobId))),
-    })
+    }
+    await endings.answer(run, { notes: [...answers, ...returned], beforeRef, ending })
   }
 
   async function fail(run: StoredRun, cause: unknown): Promise<void> {
@@ -151,14 +144,17 @@ export function createRunExecution(tools: RunCollaborators, update: UpdateRun) {
     let error = runFailure(code, run.provider, cause)
     await update(run, { phase: "restoring" })
     try {
-      await restore(run)
-      const problem = (run.applied || run.compiled) && compileProblem(await compile(run.jobId))
+      // The answers may have been under way: from here on nothing of the run is to be finished.
+      await endings.note(run, { name: "run" })
+      const isChanged = await restoreSnapshot(run, tools)
+      const problem = isChanged && compileProblem(await (await startCompile(run.jobId, tools)).ended)
       if (problem) throw new Error(problem)
     } catch (reason) {
       error = runFailure("RESTORE_FAILED", run.provider, reason)
     }
-    await finish(run, { status: code === "CANCELLED" ? "cancelled" : "failed", error, canUndo: false })
+    const finishedAt = tools.now().toISOString()
+    await endings.end(run, { status: code === "CANCELLED" ? "cancelled" : "failed", error, finishedAt, canUndo: false })
   }
 
-  return { execute, compile, restore }
+  return { execute }
 }

@@ -288,7 +288,7 @@ test("starts that cannot be are refused with what the page needs", async () => {
   assert.deepEqual(await service({ now: () => new Date(Date.now() + 25 * 3_600_000) }).list(), [])
 })
 
-test("after the workbench was killed during a run, its tool has gone too and its notes can be sent again", async () => {
+test("another workbench only watches a run, and takes it over when its process was killed", async () => {
   const id = await send()
   tools.plan("codex", { waits: true }, { answer: { notes: [{ id, status: "wontfix" }] } })
   const bench = spawn(process.execPath, [join(appDir(), "dist/tools/run.js"), "workbench", "--port", "0"], {
@@ -303,6 +303,12 @@ test("after the workbench was killed during a run, its tool has gone too and its
       202,
     )
     ;({ pids } = await tools.call())
+    const [watched] = await runs.list()
+    assert.deepEqual([watched.status, watched.phase, (await note(id)).status], ["running", "agent", "working"])
+    await assert.rejects(runs.cancel(jobId), { code: "TASK_OTHER_SESSION_BUSY", status: 409 })
+    for (const ask of [runs.start, runs.undo]) await assert.rejects(ask(jobId), { code: "AGENT_RUNNING", status: 409 })
+    assert.ok(await runs.isRunning(jobId))
+    assert.deepEqual([readdirSync(join(dataDir(), "agent-runs")), pids.every(isRunning)], [[watched.id], true])
   } finally {
     bench.kill("SIGKILL")
     await once(bench, "exit")

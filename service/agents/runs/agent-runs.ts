@@ -1,6 +1,6 @@
 // The runs of agent tools that this process starts on a work's notes: start, cancel and undo. One at a time for a work.
 import { randomBytes } from "node:crypto"
-import { rm } from "node:fs/promises"
+import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 import type { AgentRun } from "../../../contracts/agent-run.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
@@ -8,6 +8,7 @@ import { isForAgents } from "../../../contracts/note-origin.ts"
 import type { ReviewNote } from "../../../contracts/review-note.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
+import { jobsDir } from "../../base/disk/paths.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { readReview } from "../../notes/review-notes.ts"
 import { isActive, recordFile } from "../../workspace/jobs/job-record.ts"
@@ -17,9 +18,11 @@ import { createRunExecution, timelineScenes } from "./agent-run-execution.ts"
 import { editableHashes, fingerprint } from "./editable-files.ts"
 import { pickAgent } from "./pick-agent.ts"
 import { installedCollaborators, type RunCollaborators } from "./run-collaborators.ts"
-import { startCompile, waitWhile } from "./run-compile.ts"
+import { waitWhile } from "./run-compile.ts"
+import { createRunEndings, type RunStep } from "./run-endings.ts"
 import { runFailure } from "./run-failures.ts"
-import { createRunStore, type StoredRun, viewOf } from "./run-store.ts"
+import { createRunStore, isOpen, type StoredRun, viewOf } from "./run-store.ts"
+import { hasStep, recordedStep, takeOverStep } from "./step-record.ts"
 
 const MAX_NOTES = 50
 const LISTED_MS = 24 * 60 * 60_000
@@ -41,15 +44,54 @@ const agentRunning = () => conflict("AGENT_RUNNING", "Agent 正在处理这支�
 
 export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
   const tools = { ...installedCollaborators(), ...collaborators }
-  const { load, latest, all, publish, update } = createRunStore(tools)
-  const execution = createRunExecution(tools, update)
+  const store = createRunStore(tools)
+  const { latest, publish, update } = store
+  const endings = createRunEndings(tools, store)
+  const execution = createRunExecution(tools, update, endings)
   const active = new Map<string, ActiveRun>()
+  let recovered: Promise<void> | undefined
 
   const isTaken = (jobId: string) => active.has(jobId) || legacyActive.has(jobId) || batchActive.has(jobId)
   const isProducing = ({ id, status }: JobRecord) => tools.service.queued.has(id) || isActive(status)
 
+  /** Makes an end of what a dead process has left of a run. One whose process lives is none of ours. */
+  async function recover(jobId: string): Promise<void> {
+    if (!hasStep(jobId) && !(await unrecordedStep(jobId))) return
+    if (isTaken(jobId) || (await recordedStep(jobId)).of !== "nobody" || isTaken(jobId)) return
+    legacyActive.add(jobId)
+    let run: StoredRun | undefined
+    try {
+      const step = (await takeOverStep(jobId, () => unrecordedStep(jobId))) as RunStep | undefined
+      if (!step) return
+      const stored = await latest(jobId)
+      run = stored?.id === step.id ? stored : step.run
+      // The compile of the dead process would still write into the work, and keep it from being queued.
+      await tools.service.recoverInterruptedTasks()
+      await endings.finishStep(step, run)
+    } catch (cause) {
+      console.error("上次的 Agent 处理未能收尾：", cause)
+      if (run?.status !== "running") return
+      const error = runFailure("RESTORE_FAILED", run.provider, cause)
+      store.hold(run)
+      await update(run, { status: "failed", phase: "finished", error, canUndo: false })
+    } finally {
+      legacyActive.delete(jobId)
+    }
+  }
+
+  async function unrecordedStep(jobId: string): Promise<RunStep | undefined> {
+    const run = await latest(jobId)
+    return run && isOpen(run) ? { id: run.id, name: run.status === "running" ? "run" : "compile", run } : undefined
+  }
+
+  /** Another workbench may have the same works. */
+  async function assertNotElsewhere(jobId: string): Promise<void> {
+    await recover(jobId)
+    if ((await recordedStep(jobId)).of === "other") throw agentRunning()
+  }
+
   async function start(jobId: string, body?: StartRequest): Promise<Answer> {
-    await load()
+    await assertNotElsewhere(jobId)
     if (batchActive.has(jobId)) throw agentRunning()
     if (!tools.canRunAgent()) {
       const message = "App Store 版暂不能在应用内调用 Agent，请用“复制给 Agent”交给你自己的 Agent"
@@ -83,8 +125,11 @@ export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
     // From here to the registration nothing may wait.
     if (isTaken(jobId)) throw agentRunning()
     const cancel = new AbortController()
-    const recorded = publish(run)
-    const ended = recorded.then(() => carryOut(run, cancel.signal, model))
+    const recorded = endings.note(run, { name: "run" }).then(() => publish(run))
+    const ended = recorded.then(
+      () => carryOut(run, cancel.signal, model),
+      () => release(jobId),
+    )
     active.set(jobId, { run, cancel, ended, followUp: new Set() })
     legacyActive.add(jobId)
     const view = viewOf(run)
@@ -111,13 +156,17 @@ export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
     } catch (cause) {
       console.error("Agent 处理失败：", cause)
       const error = runFailure("AGENT_FAILED", run.provider, cause)
-      await update(run, { status: "failed", phase: "finished", error, finishedAt: tools.now().toISOString() })
+      await endings.end(run, { status: "failed", error, finishedAt: tools.now().toISOString() })
     }
     const { followUp } = active.get(jobId)!
-    active.delete(jobId)
-    legacyActive.delete(jobId)
+    release(jobId)
     // When it is refused, the notes stay queued and the page offers to start.
     if (run.status === "done" && followUp.size) startNext(jobId, followUp).catch(() => {})
+  }
+
+  function release(jobId: string): void {
+    active.delete(jobId)
+    legacyActive.delete(jobId)
   }
 
   async function startNext(jobId: string, followUp: Set<string>): Promise<void> {
@@ -127,61 +176,64 @@ export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
   }
 
   async function cancel(jobId: string): Promise<Answer<AgentRun | null>> {
-    await load()
     const current = active.get(jobId)
+    if (!current) await recover(jobId)
+    if (!current && (await recordedStep(jobId)).of === "other") {
+      throw conflict("TASK_OTHER_SESSION_BUSY", "任务由另一个会话处理，请在所属会话取消")
+    }
     current?.cancel.abort()
     // A task that cannot be ended is waited for: the run is cancelled after it.
     if (current?.run.phase === "compiling") await tools.service.cancel(jobId).catch(() => {})
     await current?.ended
-    const run = current?.run ?? latest(jobId)
+    const run = current?.run ?? (await latest(jobId))
     return { status: 200, body: { run: run ? viewOf(run) : null } }
   }
 
   async function undo(jobId: string): Promise<Answer> {
-    await load()
-    const run = latest(jobId)
+    await assertNotElsewhere(jobId)
+    const run = await latest(jobId)
     if (run?.status !== "done" || !run.canUndo) throw conflict("NOTHING_TO_UNDO", "没有可以撤销的 Agent 修改")
     // It has said that it is done, and is only clearing its copy away.
     if (active.has(jobId)) return active.get(jobId)!.ended.then(() => undo(jobId))
     if (isTaken(jobId)) throw conflict("AGENT_RUNNING", "Agent 正在处理这支作品，完成后再撤销")
     legacyActive.add(jobId)
     try {
-      return { status: 202, body: { run: await takeBack(run) } }
+      if (isProducing(await tools.getJob(jobId))) throw conflict("JOB_BUSY", "这支作品正在编译或导出，完成后再撤销")
+      await assertAsLeft(run)
+      return { status: 202, body: { run: await endings.undo(run, tools.now().toISOString()) } }
     } finally {
       legacyActive.delete(jobId)
     }
   }
 
-  async function takeBack(run: StoredRun): Promise<AgentRun> {
-    const { jobId } = run
-    if (isProducing(await tools.getJob(jobId))) throw conflict("JOB_BUSY", "这支作品正在编译或导出，完成后再撤销")
-    if (fingerprint(await editableHashes(jobPath(jobId))) !== run.postHash) {
-      throw conflict("CHANGED_SINCE", "Agent 改完之后作品又被改过，不能整体撤销；可以在批注里说明要改回什么")
-    }
-    await execution.restore(run, tools.now().toISOString())
-    await tools.patchJob(jobId, { beforeRef: null })
-    await rm(join(jobPath(jobId), "focus.json"), { force: true })
-    await update(run, { status: "undone", canUndo: false, phase: "compiling", focus: undefined, results: undefined })
-    const view = viewOf(run)
-    const queued = startCompile(jobId, tools)
-    void queued
-      .then(({ ended }) => ended)
-      .catch(error => console.error("撤销后的编译失败：", error))
-      .then(() => update(run, { phase: "finished" }))
-    await Promise.allSettled([queued])
-    return view
+  async function assertAsLeft({ id, jobId, postHash }: StoredRun): Promise<void> {
+    const { step, of } = await recordedStep(jobId)
+    // An undo that failed on its way, as on a full disk, goes on where it stopped.
+    if (of === "this" && step?.id === id && step.name === "undo") return
+    if (fingerprint(await editableHashes(jobPath(jobId))) === postHash) return
+    throw conflict("CHANGED_SINCE", "Agent 改完之后作品又被改过，不能整体撤销；可以在批注里说明要改回什么")
   }
 
   async function list(): Promise<AgentRun[]> {
-    await load()
+    recovered ??= recoverAll()
+    await recovered
     const isRecent = ({ finishedAt, updatedAt }: AgentRun) =>
       +tools.now() - Date.parse(finishedAt ?? updatedAt) <= LISTED_MS
-    return all()
-      .filter(run => run.status === "running" || isRecent(run))
-      .map(viewOf)
+    const runs = (await store.all()).map(run => (isOpen(run) ? settledRun(run) : run))
+    return (await Promise.all(runs)).filter(run => run.status === "running" || isRecent(run)).map(viewOf)
   }
 
-  const isRunning = (jobId: string) => active.has(jobId)
+  /** Another workbench may die while this one lives. */
+  async function settledRun(run: StoredRun): Promise<StoredRun> {
+    await recover(run.jobId)
+    return (await latest(run.jobId)) ?? run
+  }
+
+  async function recoverAll(): Promise<void> {
+    for (const jobId of await readdir(jobsDir()).catch(() => [])) if (hasStep(jobId)) await recover(jobId)
+  }
+
+  const isRunning = async (jobId: string) => active.has(jobId) || (await recordedStep(jobId)).of === "other"
   const settled = async (jobId: string) => active.get(jobId)?.ended
   return { start, cancel, undo, list, isRunning, settled }
 }
@@ -201,8 +253,8 @@ export function agentRuns(): AgentRuns {
 }
 
 /** Refuses while an agent changes the work. */
-export function assertNoAgentRun(jobId: string): void {
-  if (agentRuns().isRunning(jobId)) throw agentRunning()
+export async function assertNoAgentRun(jobId: string): Promise<void> {
+  if (await agentRuns().isRunning(jobId)) throw agentRunning()
 }
 
 export async function agentRunRoute(route: string, jobId: string, body?: StartRequest, runs = agentRuns()) {

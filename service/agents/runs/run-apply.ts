@@ -1,7 +1,8 @@
 // Brings an agent's changes from its copy into the work, through the checks that every other change passes.
 import { copyFile, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { messageOf } from "../../base/common.ts"
+import { jsonText, messageOf } from "../../base/common.ts"
+import { sha256 } from "../../base/disk/digest.ts"
 import { inTemporaryFolder } from "../../base/disk/pending.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
@@ -19,7 +20,7 @@ import {
 import type { RunCollaborators } from "./run-collaborators.ts"
 import { waitWhile } from "./run-compile.ts"
 import { assertNotCancelled, runError } from "./run-failures.ts"
-import { recordWritten } from "./run-snapshot.ts"
+import { recordWrite } from "./run-snapshot.ts"
 import type { StoredRun, UpdateRun } from "./run-store.ts"
 import { copyScenes, type WorkCopy, workspaceHashes } from "./work-copy.ts"
 
@@ -89,26 +90,27 @@ async function writeWhenFree(running: Running, storyboard: unknown, code: SceneC
     try {
       return await write(running, storyboard, code)
     } catch (error) {
-      if (codeOf(error) === "CHANGED_DURING_RUN") throw error
-      if (codeOf(error) !== "TASK_BUSY") reject(error)
+      if (codeOf(error) !== "TASK_BUSY") throw error
     }
   }
 }
 
 async function write(running: Running, storyboard: unknown, code: SceneCodeImport): Promise<void> {
   const { run, tools } = running
-  const work = jobPath(run.jobId)
   const found = await tools.getJob(run.jobId)
+  const save = await tools.prepareSave(run.jobId, storyboard).catch(refuseBoard)
+  const written: Digests = { [STORYBOARD]: sha256(jsonText(save.board)) }
+  for (const [module, source] of code.sources) written[`scenes/${module}.tsx`] = sha256(source)
   // Again, and as late as can be: the checks and the wait have taken their time.
   await assertUnchanged(running)
+  await recordWrite(run, written, save.settings, found)
   void running.update(run, { applied: true })
-  try {
-    await tools.saveStoryboard(run.jobId, storyboard)
-    await code.copyTo(work)
-  } finally {
-    const state = await editableHashes(work)
-    const written = Object.fromEntries(changedPaths(running.before, state).map(path => [path, state[path]]))
-    running.expected = state
-    await recordWritten(run, written, state, [found, await tools.getJob(run.jobId)])
-  }
+  running.expected = { ...running.expected, ...written }
+  await save.write()
+  await code.copyTo(jobPath(run.jobId))
+}
+
+function refuseBoard(error: unknown): never {
+  if (codeOf(error) === "TASK_BUSY") throw error
+  reject(error)
 }

@@ -9,7 +9,7 @@ import { run } from "../../base/processes/run-program.ts"
 import { writeJobBrief } from "../../notes/job-brief.ts"
 import type { ShotOptions } from "../../notes/review-shots.ts"
 import { jobEvents } from "../../opening/job-events.ts"
-import { saveStoryboard } from "../../production/works/storyboard-save.ts"
+import { prepareSave } from "../../production/works/storyboard-save.ts"
 import { type AgentCliStatus, inspectAgentCli } from "../../providers/llm/cli/cli-inspect.ts"
 import { sceneModuleLookup } from "../../scenes/catalog/catalog.ts"
 import { importSceneCodeFiles } from "../../scenes/compile/code-import.ts"
@@ -33,12 +33,12 @@ export const installedCollaborators = () => ({
   getJob,
   patchJob: patchJob as (id: string, patch: JobPatch) => Promise<JobRecord>,
   getSettings,
-  saveStoryboard,
+  prepareSave,
   importSceneCode: (storyboard: unknown, codeDir: string, jobId: string) =>
     importSceneCodeFiles(storyboard, codeDir, {
       fallback: sceneModuleLookup({ jobScenes: join(jobPath(jobId), "scenes") }),
     }),
-  service: jobService as Pick<typeof jobService, "queued" | "enqueue" | "cancel">,
+  service: jobService as Pick<typeof jobService, "queued" | "enqueue" | "cancel" | "recoverInterruptedTasks">,
   waitForTerminalJob: jobService.waitForTerminalJob,
   /** Null: only the shots that are there already. */
   renderShot: renderShot as ShotOptions["render"],

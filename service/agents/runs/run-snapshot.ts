@@ -3,15 +3,18 @@ import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { ReviewNote } from "../../../contracts/review-note.ts"
+import type { VideoSettings } from "../../../contracts/settings.ts"
 import { contentFingerprint, readJson, writeJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { dataDir } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
+import { failure } from "../../base/messages/failure.ts"
 import { type NoteSnapshot, restoreNoteFields } from "../../notes/agent-notes.ts"
 import { HANDOFF_FIELDS } from "../../notes/note-model.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
+import { writeSources } from "../../workspace/versions/version-files.ts"
 import { type Digests, editableHashes, fingerprint, STORYBOARD, scenesForFile, writableFile } from "./editable-files.ts"
 import type { RunCollaborators } from "./run-collaborators.ts"
 
@@ -27,14 +30,12 @@ interface Snapshot {
   notes: NoteSnapshot[]
 }
 
-/** What the run itself has made of the work. Whatever differs from this was somebody else, and is never taken back. */
+/** What the run itself makes of the work. Whatever differs from this was somebody else, and is never taken back. */
 interface Written {
-  /** Only the files that it changed. */
-  files: Digests
-  /** Of all editable files. */
-  hash: string
-  /** Null once somebody else has saved settings during the run. */
-  settingsHash: string | null
+  /** By path, every content that it gave the file: a process that dies may leave an earlier one. */
+  files: Record<string, string[]>
+  /** The settings that it found and left; none once somebody else has saved settings during the run. */
+  settings: string[]
 }
 
 export const snapshotDir = (jobId: string, runId: string) =>
@@ -75,46 +76,80 @@ async function pruneSnapshots({ jobId, id }: RunName): Promise<void> {
 
 const settingsHash = ({ settings }: Pick<JobRecord, "settings">) => contentFingerprint(settings ?? {})
 
-/** After every write of the run, with the work's record from just before and just after it. */
-export async function recordWritten(run: RunName, files: Digests, state: Digests, [found, left]: JobRecord[]) {
-  const file = fileOf(run, "written.json")
-  const earlier = await unlessMissing(readJson<Written>(file))
-  const isOwn = settingsHash(found) === (earlier ? earlier.settingsHash : settingsHash(await readSnapshot(run)))
-  const written: Written = { files, hash: fingerprint(state), settingsHash: isOwn ? settingsHash(left) : null }
-  await writeJson(file, written)
+const writtenFile = (run: RunName) => fileOf(run, "written.json")
+
+/** Nothing when the run has written nothing into the work. */
+async function readWritten(run: RunName): Promise<Written | undefined> {
+  const written = await unlessMissing(readJson(writtenFile(run)))
+  if (!written || written.settings) return written
+  // Runs of earlier versions kept the last content only.
+  const files = Object.entries(written.files as Digests).map(([path, digest]) => [path, [digest]])
+  return { files: Object.fromEntries(files), settings: [written.settingsHash ?? []].flat() }
+}
+
+/** Before every write of the run, with the work's record as the write finds it. */
+export async function recordWrite(run: RunName, files: Digests, settings: VideoSettings, found: JobRecord) {
+  const earlier = (await readWritten(run)) ?? { files: {}, settings: [settingsHash(await readSnapshot(run))] }
+  const all = { ...earlier.files }
+  for (const [path, digest] of Object.entries(files)) all[path] = [...(all[path] ?? []), digest]
+  const isOwn = earlier.settings.includes(settingsHash(found))
+  const written: Written = { files: all, settings: isOwn ? [...earlier.settings, settingsHash({ settings })] : [] }
+  await writeJson(writtenFile(run), written)
 }
 
 type Works = Pick<RunCollaborators, "getJob" | "patchJob">
 
-export async function restoreSnapshot(run: RunName & { applied?: boolean }, works: Works, undoneAt?: string) {
-  const snapshot = await readSnapshot(run)
+/**
+ * Can be gone through again after it has ended anywhere. True when the run had written into the work: then the picture
+ * has to follow.
+ */
+export async function restoreSnapshot(run: RunName, works: Works, undoneAt?: string): Promise<boolean> {
+  // Without a snapshot the run ended before it had claimed a note.
+  const snapshot = await unlessMissing(readSnapshot(run))
+  const written = await readWritten(run)
+  if (undoneAt && !(snapshot && written)) {
+    throw failure("没有可以撤销的 Agent 修改", { code: "NOTHING_TO_UNDO", status: 409 })
+  }
+  if (!snapshot) return false
+  const restoreNotes = () => restoreNoteFields(run.jobId, snapshot.notes, undoneAt ? { undoneAt } : { from: "working" })
   try {
-    if (run.applied) await restoreWork(run, snapshot, works)
+    if (written) await restoreWork(run, snapshot, written, works)
   } catch (error) {
     // The notes of a failed run can be sent again whatever became of the files; an undo that failed has not happened.
-    if (!undoneAt) await restoreNoteFields(run.jobId, snapshot.notes)
+    if (!undoneAt) await restoreNotes()
     throw error
   }
-  await restoreNoteFields(run.jobId, snapshot.notes, { undoneAt })
+  await restoreNotes()
+  return written !== undefined
 }
 
-async function restoreWork(run: RunName, { files, settings, title }: Snapshot, { getJob, patchJob }: Works) {
+async function restoreWork(run: RunName, snapshot: Snapshot, written: Written, { getJob, patchJob }: Works) {
   const work = jobPath(run.jobId)
-  const written = await readJson<Written>(fileOf(run, "written.json"))
+  const before: Record<string, Buffer> = {}
+  for (const path of snapshot.files.filter(writableFile)) before[path] = await readFile(fileOf(run, path))
   const present = await editableHashes(work)
-  const own = Object.keys(written.files).filter(path => writableFile(path) && written.files[path] === present[path])
-  // All are read before the first is written: a damaged snapshot must not leave half a work.
-  const kept = own.filter(path => files.includes(path))
-  const contents = await Promise.all(kept.map(path => readFile(fileOf(run, path))))
-  for (const [index, path] of kept.entries()) await replaceFile(join(work, path), contents[index])
+  const isOwn = (path: string) => written.files[path]?.includes(present[path]) ?? false
+  const isBefore = (path: string) => present[path] === (before[path] && sha256(before[path]))
+  const paths = Object.keys({ ...before, ...present })
+  const isUntouched = paths.every(path => isOwn(path) || isBefore(path))
 
-  const isUntouched = fingerprint(present) === written.hash
+  const own = paths.filter(path => isOwn(path) && !isBefore(path))
+  const left = own.includes(STORYBOARD) ? before[STORYBOARD] : await unlessMissing(readFile(join(work, STORYBOARD)))
   // A storyboard that the user has saved since may use a module that the agent made.
-  const storyboard = isUntouched ? null : await unlessMissing(readJson(join(work, STORYBOARD)))
-  for (const path of own.filter(path => path !== STORYBOARD && !files.includes(path))) {
-    if (!scenesForFile(storyboard, path).length) await rm(join(work, path), { force: true })
-  }
+  const isUsed = (path: string) => !isUntouched && mayUse(String(left ?? "null"), path)
+  const changed = own.filter(path => path in before || !(path === STORYBOARD || isUsed(path)))
+  const contents = changed.flatMap(path => (path in before ? [[path, before[path].toString("base64")]] : []))
+  await writeSources(work, Object.fromEntries(contents), Object.fromEntries(changed.map(path => [path, ""])))
   if (!isUntouched) return
-  const hasOwnSettings = settingsHash(await getJob(run.jobId)) === written.settingsHash
+  const hasOwnSettings = written.settings.includes(settingsHash(await getJob(run.jobId)))
+  const { settings, title } = snapshot
   await patchJob(run.jobId, { ...(hasOwnSettings && { settings }), title, hasStoryboard: true })
+}
+
+function mayUse(storyboard: string, path: string): boolean {
+  try {
+    return scenesForFile(JSON.parse(storyboard), path).length > 0
+  } catch {
+    return true
+  }
 }

@@ -78,7 +78,7 @@ const onlyInDesktop =
 const rerun =
   (action: "render" | "retry"): RouteHandler =>
   async ({ params: { id }, body }) => {
-    assertNoAgentRun(id)
+    await assertNoAgentRun(id)
     const job = await getJob(id)
     const plan = workbenchRerun(job, action, body)
     if (plan.error) return plan.error
@@ -92,14 +92,14 @@ const rerun =
 const playerOptions = (body: object) => ({ ...body, server: undefined })
 
 async function exportLive({ params: { id }, body }: RouteInput): Promise<RouteResult> {
-  assertNoAgentRun(id)
+  await assertNoAgentRun(id)
   const { enqueue: isWanted, ...result } = await liveExportRoute(id, body)
   if (isWanted) enqueue(id, { fromStoryboard: true })
   return result
 }
 
 async function restoreVersion({ params: { id, versionId } }: RouteInput) {
-  assertNoAgentRun(id)
+  await assertNoAgentRun(id)
   return restoreJobVersion(id, versionId, { enqueue, isQueued: work => jobService.queued.has(work) })
 }
 

@@ -23,8 +23,19 @@ import { reanchorSentencePauses, sentenceIdMoves } from "./sentence-anchors.ts"
 
 type Fields = Record<string, any>
 
+export interface StoryboardSave {
+  board: Storyboard
+  settings: VideoSettings
+  write: () => Promise<JobRecord>
+}
+
 /** Takes a board in any form that can be migrated, and the workbench's view of one. A setting of null is cleared. */
-export async function saveStoryboard(id: string, board: unknown, settingsPatch: Fields = {}): Promise<JobRecord> {
+export async function saveStoryboard(id: string, board: unknown, settingsPatch?: Fields): Promise<JobRecord> {
+  return (await prepareSave(id, board, settingsPatch)).write()
+}
+
+/** All that can refuse a board. Nothing is written before `write`, and then just what is told here. */
+export async function prepareSave(id: string, board: unknown, settingsPatch: Fields = {}): Promise<StoryboardSave> {
   const job = await getJob(id)
   if (isBusy()) {
     throw failure("视频生成中，请完成后再保存分镜", { status: 409, code: "TASK_BUSY" })
@@ -41,8 +52,13 @@ export async function saveStoryboard(id: string, board: unknown, settingsPatch: 
 
   const drawn = renderBoard(prepared.board, settings)
   await resolveBoardAssets(drawn.board, drawn.settings, id)
+  return { board: prepared.board, settings, write: () => store(job, prepared.board, settings, notices) }
+}
+
+async function store(job: JobRecord, board: Storyboard, settings: VideoSettings, notices: string[]) {
+  const { id } = job
   await snapshotJobVersion(id, { baselineOnly: true }).catch(error => console.warn("改前版本未保存：", error))
-  await writeJson(join(folder, "storyboard.json"), prepared.board)
+  await writeJson(join(jobPath(id), "storyboard.json"), board)
   // The storyboard is stored by now: sources that cannot be read must not keep its settings from following.
   const { state, failure: unread } = await captureSources({ ...job, settings })
   const settingsNotices = [...new Set([...(job.settingsNotices ?? []), ...notices])]
@@ -51,8 +67,8 @@ export async function saveStoryboard(id: string, board: unknown, settingsPatch: 
     ...((state || unread !== undefined) && { contentVersion: state?.fingerprint ?? null }),
     beforeRef: null,
     ...(notices.length && { settingsNotices }),
-    musicRecommendation: recommendMusic(settings, prepared.board),
-    title: prepared.board.title,
+    musicRecommendation: recommendMusic(settings, board),
+    title: board.title,
     hasStoryboard: true,
     stage: stageText("storyboardSaved"),
   })

@@ -1,10 +1,11 @@
 // The gate for scene modules that come with a storyboard. It reads and checks; nothing is written before `copyTo`.
-import { copyFile, mkdir, readFile, rm, symlink, writeFile } from "node:fs/promises"
+import { copyFile, mkdir, readFile, rm, symlink } from "node:fs/promises"
 import { dirname, join, relative, resolve } from "node:path"
 import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/storyboard.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
+import { replaceFile } from "../../base/disk/replace-file.ts"
 import { builtinTemplates } from "../catalog/catalog.ts"
 import { templateFolder } from "../catalog/template-folder.ts"
 import { isSceneCode, type SceneCodeDiagnostic } from "../code/scene-code.ts"
@@ -24,6 +25,8 @@ export type ShadowWarning = {
 
 export type SceneCodeImport = {
   modules: string[]
+  /** By module. */
+  sources: ReadonlyMap<string, string>
   /** Installed packages that the modules use. */
   packages: string[]
   warnings: ShadowWarning[]
@@ -48,7 +51,8 @@ export async function importSceneCodeFiles(
   const scenes: CodeScene[] = (storyboard?.scenes ?? []).filter(isSceneCode)
   const modules = [...new Set(scenes.map(scene => scene.component.params?.module as string))]
   if (!modules.length) {
-    return { modules, packages: [], warnings: [], fingerprint: fingerprintOf([]), copyTo: async () => {} }
+    const fingerprint = fingerprintOf([])
+    return { modules, sources: new Map(), packages: [], warnings: [], fingerprint, copyTo: async () => {} }
   }
   if (!codeDir && !fallback) {
     const error = new Error("分镜含 scene.code 幕，请用 --with-code <目录> 提供幕代码")
@@ -116,13 +120,14 @@ export async function importSceneCodeFiles(
   }
   return {
     modules,
+    sources,
     packages: [...packages].sort(),
     warnings,
     fingerprint: fingerprintOf(digests),
     async copyTo(jobDir) {
       const target = join(jobDir, "scenes")
       await mkdir(target, { recursive: true })
-      for (const [module, source] of sources) await writeFile(join(target, `${module}.tsx`), source)
+      for (const [module, source] of sources) await replaceFile(join(target, `${module}.tsx`), source)
       if (packageDir && resolve(packageDir) !== resolve(target)) {
         await copyPackageInputs(packageDir, target, [...inputs])
       }

@@ -1,7 +1,7 @@
 // The files that a version of a work holds: taken from its folder, and put back there.
-import { randomUUID } from "node:crypto"
 import { lstat, mkdir, readdir, readFile, rename, rm, rmdir, unlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { temporaryName } from "../../base/disk/replace-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { failure } from "../../base/messages/failure.ts"
 
@@ -50,7 +50,7 @@ function isSourcePath(path: string): boolean {
 /** Makes the sources on disk (`present`) those of `files`. Each one is replaced whole, once all of them are written. */
 export async function writeSources(folder: string, files: SourceFiles, present: SourceFiles): Promise<void> {
   await checkSourcePaths(folder, files, present)
-  const staging = join(folder, `.restore-${randomUUID()}`)
+  const staging = temporaryName(join(folder, ".restore"))
   const paths = Object.keys(files)
   try {
     await mkdir(staging)
