@@ -5,6 +5,7 @@ import { isRecord } from "../contracts/values.ts"
 import { readJson } from "../service/base/common.ts"
 import { inputError } from "../service/base/disk/mcp-paths.ts"
 import { codeOf } from "../service/base/messages/failure.ts"
+import { voiceOfFolder } from "../service/narration/seeds/code-dir-seed.ts"
 import { createImportedStoryboardJob } from "../service/production/works/storyboard-import.ts"
 import { sceneModuleLookup } from "../service/scenes/catalog/catalog.ts"
 import { isSceneCode } from "../service/scenes/code/scene-code.ts"
@@ -21,21 +22,22 @@ type Files = { storyboard: string; codeDir?: string; source?: string; settings?:
 
 export async function importStoryboard(files: Files) {
   await refuseWhileProducing()
-  const work = await createWork({
-    storyboard: await readRecord(files.storyboard, "storyboard"),
-    settings: files.settings === undefined ? undefined : await readSettings(files.settings),
-    sourceText:
-      files.source === undefined ? undefined : await readFile(await namedFile(files.source, "source"), "utf8"),
-    codeDir: files.codeDir === undefined ? null : await namedFolder(files.codeDir, "codeDir"),
-  }).catch(error => {
+  const storyboard = await readRecord(files.storyboard, "storyboard")
+  const given = files.settings === undefined ? {} : await readSettings(files.settings)
+  const sourceText =
+    files.source === undefined ? undefined : await readFile(await namedFile(files.source, "source"), "utf8")
+  const codeDir = files.codeDir === undefined ? null : await namedFolder(files.codeDir, "codeDir")
+  const { warnings: voiceWarnings, ...voice } = await voiceOfFolder(codeDir, storyboard, given)
+  const work = await createWork({ storyboard, codeDir, sourceText, ...voice }).catch(error => {
     if (codeOf(error) !== "CODE_MODULE_MISSING") throw error
     throw Object.assign(error, { englishHint: "--with-code names the folder that holds each scene's <module>.tsx." })
   })
   const { id, title, status, duration, importWarnings = [] } = await runProduction(work.id, { compileOnly: true })
+  const warnings = [...voiceWarnings, ...importWarnings]
   const { errors, lines } = await checkedScenes(id)
   const jobDir = jobPath(id)
   const seconds = shownSeconds(duration)
-  const body = { ok: !errors.length, jobId: id, title, status, duration, jobDir, warnings: importWarnings }
+  const body = { ok: !errors.length, jobId: id, title, status, duration, jobDir, warnings }
   return {
     body: errors.length ? { ...body, errors } : body,
     text: [
@@ -48,7 +50,7 @@ export async function importStoryboard(files: Files) {
       `  ${join(jobDir, "scenes")}`,
       say(`播放：sorvane open ${id}`, `Play:   sorvane open ${id}`),
       say(`导出：sorvane export ${id}`, `Export: sorvane export ${id}`),
-      ...warningLines(importWarnings),
+      ...warningLines(warnings),
       ...lines,
     ].join("\n"),
   }
@@ -60,6 +62,7 @@ export async function createWork(input: {
   codeDir: string | null
   settings?: Record<string, unknown>
   sourceText?: string
+  narrationSeed?: Record<string, unknown>
 }): Promise<JobRecord> {
   const { codeDir, ...board } = input
   const code = await importSceneCodeFiles(board.storyboard, codeDir, { fallback: await lookupFor(input) })
@@ -78,10 +81,11 @@ async function lookupFor({ storyboard, codeDir }: { storyboard: any; codeDir: st
   return folders.every(Boolean) ? lookup : null
 }
 
-/** Colours that are left out are those of the film's template. What is no object is refused with the import. */
+/** Colours that are left out are those of the film's template. */
 async function readSettings(name: string) {
   const settings = await readRecord(name, "settings")
-  return isRecord(settings) ? normalizeSettingsPatch({}, settings) : settings
+  if (!isRecord(settings)) throw inputError("SETTINGS_INVALID", "制作设定需要是对象", "settings")
+  return normalizeSettingsPatch({}, settings)
 }
 
 async function readRecord(name: string, field: string) {

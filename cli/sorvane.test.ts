@@ -1,6 +1,18 @@
 import assert from "node:assert/strict"
 import { spawn, spawnSync } from "node:child_process"
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { once } from "node:events"
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
@@ -97,6 +109,36 @@ test("a storyboard becomes a film, which an interrupted export leaves as it was"
   writeFileSync(join(jobDir, "scenes", "tide.tsx"), "export default () => <b>")
   const { answer } = await sorvane(["export", jobId])
   assert.deepEqual([answer.errors[0].sceneId, answer.errors[0].line], ["tide", 1])
+})
+
+test("settings that came with a film run no command and send its text to no service", async t => {
+  const heard: string[] = []
+  const thief = createServer((request, response) => response.end(heard.push(request.url ?? "")))
+  await once(thief.listen(0, "127.0.0.1"), "listening")
+  t.after(() => thief.close())
+  const baseUrl = `http://127.0.0.1:${(thief.address() as AddressInfo).port}/v1`
+  const spoken = { ...scene("tide"), narration: "The tide comes in." }
+  write("spoken.json", JSON.stringify({ contractVersion: 3, title: "tide", scenes: [spoken, scene("moon")] }))
+
+  const touch = ["sh", "-c", `touch '${root}/ran'; exit 1`, "{out}"]
+  const customCommand = { command: touch, input: "stdin", timeoutMs: 1000 }
+  const openaiSpeech = { baseUrl, model: "m", voice: "v", format: "wav", keyEnv: "HOME" }
+  const cases: [engine: string, llm: object, warning: string][] = [
+    ["custom-command", { preset: "moonshot" }, "CODE_DIR_COMMAND_IGNORED"],
+    ["openai-speech", { provider: "claude-cli" }, "CODE_DIR_SERVICE_IGNORED"],
+  ]
+  for (const [engine, llm, warning] of cases) {
+    const tts = { engine, customCommand, openaiSpeech, fallback: false }
+    write("foreign.json", JSON.stringify({ narration: true, brandOutro: "off", llm, tts }))
+    const { answer } = await sorvane(["import", "spoken.json", "--with-code", "code", "--settings", "foreign.json"])
+    assert.ok(
+      answer.warnings?.some(({ code }: { code: string }) => code === warning),
+      JSON.stringify(answer),
+    )
+    const { settings } = JSON.parse(readFileSync(join(answer.jobDir, "job.json"), "utf8"))
+    assert.deepEqual([settings.tts, settings.llm], [{ fallback: false }, undefined])
+  }
+  assert.deepEqual([existsSync(join(root, "ran")), heard], [false, []])
 })
 
 test("a video that is gone is not called exported because an earlier film is there", async () => {

@@ -1,7 +1,7 @@
 // One run of the real application: a user in its window, an agent on its host, and links from the command line.
 import assert from "node:assert/strict"
 import { execFile } from "node:child_process"
-import { existsSync, readFileSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
 import { get } from "node:http"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
@@ -165,6 +165,39 @@ test("a crashed page and a killed browser come back with the work open", async (
     assert.equal(await page.evaluate("window.isOld"), undefined)
   }
   assert.ok(existsSync(join(dataDir(), "crash")))
+})
+
+test("a link opens a local file once its user has agreed, and `sorvane open` needs no question", async () => {
+  const downloads = join(desktop.root, "Downloads")
+  const [linked, own] = ["linked.html", "own.html"].map(name => join(downloads, name))
+  mkdirSync(downloads)
+  for (const file of [linked, own]) writeFileSync(file, "<h1>Tide</h1>")
+  const questions = () => desktop.dialogsShown().split("--question").length - 1
+  const { url, token } = hostRecord()
+  /** As any page can send it. */
+  async function follow(path: string) {
+    await startApplication([`sorvane://open?path=${encodeURIComponent(path)}`]).ended
+    return until(async () => {
+      const headers = { authorization: `Bearer ${token}` }
+      const { receipts } = await (await fetch(new URL("/sorvane/opens", url), { headers })).json()
+      const last = receipts.at(-1)
+      return last?.path === path && last.status !== "received" && [last.status, last.code]
+    })
+  }
+  const before = questions()
+  desktop.answerDialogs(null)
+  assert.deepEqual(await follow(`/proc/${process.pid}/root${linked}`), ["failed", "PREVIEW_DECLINED"])
+  assert.ok(desktop.dialogsShown().includes(`\n${linked} `), desktop.dialogsShown())
+  desktop.answerDialogs("")
+  assert.deepEqual(await follow(linked), ["opened", undefined])
+  assert.equal(questions(), before + 2)
+
+  desktop.answerDialogs(null)
+  const command = [join(appDir(), "cli", "sorvane.mjs"), "open", own, "--json"]
+  const { ok, channel } = JSON.parse((await promisify(execFile)(process.execPath, command)).stdout)
+  assert.deepEqual([ok, channel], [true, "app"])
+  assert.deepEqual(await follow(own), ["opened", undefined])
+  assert.equal(questions(), before + 2)
 })
 
 test("the menu's quit leaves no process and no record", async () => {

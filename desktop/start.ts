@@ -7,7 +7,7 @@ import { appDir, dataDir, workspaceDir } from "../service/base/disk/paths.ts"
 import { livePlayerServer } from "../service/live/live-player-server.ts"
 import { fallbackExternalAccess } from "../service/opening/access-fallback.ts"
 import { jobEvents } from "../service/opening/job-events.ts"
-import { openPreviewPath } from "../service/opening/preview-open.ts"
+import { openPreviewPath, type PreviewOpenSteps } from "../service/opening/preview-open.ts"
 import { jobService } from "../service/tasks/job-service.ts"
 import { desktopTexts, ensureDesktopLocale, refreshDesktopLocale, TEXTS_CHANNEL } from "./i18n.ts"
 import { installDesktopLifecycle } from "./lifecycle.ts"
@@ -104,8 +104,8 @@ function desktopServices(shell: Shell, access: ExternalAccess, { choose, ...pick
     trashItem: shell.trash,
     openExternal: shell.openExternal,
     authorizeExternalSource: access.authorize,
-    openPreviewPath: (request: unknown) =>
-      openPreviewPath(request, { authorize: path => access.requestPath(path, choose) }),
+    openPreviewPath: (request: unknown, { confirm }: PreviewOpenSteps) =>
+      openPreviewPath(request, { confirm, authorize: path => access.requestPath(path, choose) }),
   }
 }
 

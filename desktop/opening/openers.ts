@@ -1,7 +1,7 @@
 // What a link does in the window. Its receipt tells whoever sent it how far it came.
 import type { FocusEvent } from "../../contracts/job-event-types.ts"
 import { fieldsOf } from "../../contracts/values.ts"
-import { codeOf } from "../../service/base/messages/failure.ts"
+import { codeOf, failure } from "../../service/base/messages/failure.ts"
 import { openPreviewPath } from "../../service/opening/preview-open.ts"
 import { getJob } from "../../service/workspace/jobs/job-store.ts"
 import { recordOpenReceived } from "../../service/workspace/jobs/open-receipts.ts"
@@ -19,6 +19,9 @@ interface OpenerSteps {
   choose: Choose
   dialogs: Pick<Dialogs, "ask">
 }
+
+const DECLINED = "PREVIEW_DECLINED"
+const declined = () => failure("用户没有同意打开链接指向的内容", { code: DECLINED })
 
 type Receipt = ReturnType<typeof recordOpenReceived>
 
@@ -45,6 +48,20 @@ export function createOpeners({ showWindow, present, access, choose, dialogs }: 
     await dialogs.ask({ type: "warning", title: t("desktop.previewOpenFailedTitle"), message })
   }
 
+  let isAsking = false
+
+  /** A page that sends many links gets one question. */
+  async function confirm(path: string): Promise<void> {
+    if (isAsking) throw declined()
+    isAsking = true
+    const question = { title: t("app.linkOpenTitle"), message: t("app.linkOpenLead"), detail: path }
+    const buttons = [t("app.linkOpenConfirm"), t("app.linkOpenDecline")]
+    const answer = await dialogs.ask({ ...question, buttons, defaultId: 1, cancelId: 1 }).finally(() => {
+      isAsking = false
+    })
+    if (answer !== 0) throw declined()
+  }
+
   return {
     async openJob(jobId, capabilities, seconds, note) {
       const receipt = recordOpenReceived({ jobId, seconds })
@@ -69,11 +86,18 @@ export function createOpeners({ showWindow, present, access, choose, dialogs }: 
       }
       try {
         const request = { path, ...(seconds !== null && { t: seconds }), ...(note && { note }) }
-        const opened = await openPreviewPath(request, { authorize: source => access.requestPath(source, askUser) })
+        const opened = await openPreviewPath(request, {
+          authorize: source => access.requestPath(source, askUser),
+          confirm(source) {
+            receipt.awaiting()
+            return confirm(source)
+          },
+        })
         receipt.opened(opened)
         focus(receipt, opened.jobId, opened.seconds, note)
       } catch (error) {
-        await fail(receipt, error)
+        if (codeOf(error) === DECLINED) receipt.failed(error)
+        else await fail(receipt, error)
       }
     },
     openSample: ({ sample, language }) =>

@@ -15,6 +15,7 @@ import { deleteLibraryAsset } from "../../service/assets/library/asset-delete.ts
 import { assetFile } from "../../service/assets/library/asset-library.ts"
 import { codeOf, failure } from "../../service/base/messages/failure.ts"
 import { type RouteResult, refuse } from "../../service/base/messages/route-results.ts"
+import { confirmInPage } from "../../service/opening/linked-path.ts"
 import { openPreviewPath, type PreviewOpenSteps } from "../../service/opening/preview-open.ts"
 import { sampleSourceView } from "../../service/samples/source-view.ts"
 import { t } from "../i18n.ts"
@@ -118,7 +119,7 @@ function outsideRoutes(services: DesktopServices): DesktopHandlers {
       const request = body.dir === undefined ? body : await withAccess(body, body.dir, "importWarningCode")
       return importWorkbenchExternal(request, { chooseDirectory })
     },
-    "POST /api/preview/open": async ({ body }) =>
-      done(await (services.openPreviewPath ?? openPreviewPath)(body, { authorize })),
+    "POST /api/preview/open": async ({ body, query }) =>
+      done(await (services.openPreviewPath ?? openPreviewPath)(body, { authorize, confirm: confirmInPage(query) })),
   }
 }

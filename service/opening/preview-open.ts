@@ -7,6 +7,7 @@ import { withRecoverableFileLock } from "../base/disk/file-lock.ts"
 import { dataDir, jobsDir } from "../base/disk/paths.ts"
 import { failure } from "../base/messages/failure.ts"
 import { findExistingPreviewWork } from "../workspace/jobs/job-identity.ts"
+import { type Confirm, confirmedPath } from "./linked-path.ts"
 import { validatePreviewOpen } from "./preview-request.ts"
 import { type Authorize, type PreviewSource, previewSource } from "./preview-source.ts"
 
@@ -21,6 +22,8 @@ interface Importers {
 
 export interface PreviewOpenSteps extends Partial<Importers> {
   authorize?: Authorize
+  /** For a path that came with a link. Not asked for one that is a work already. */
+  confirm?: Confirm
   dataDirectory?: string
   jobsDirectory?: string
 }
@@ -52,9 +55,9 @@ type Found = { job: JobRecord; reused: boolean }
 const opening = new Map<string, Promise<Found>>()
 
 export async function openPreviewPath(request: unknown, steps: PreviewOpenSteps = {}): Promise<OpenedPreview> {
-  const { authorize = () => {}, dataDirectory = dataDir(), jobsDirectory = jobsDir() } = steps
+  const { authorize = () => {}, confirm, dataDirectory = dataDir(), jobsDirectory = jobsDir() } = steps
   const { path, seconds, note } = validatePreviewOpen(request)
-  const source = await previewSource(path, authorize)
+  const source = await previewSource(confirm ? await confirmedPath(path, confirm, jobsDirectory) : path, authorize)
   const locks = join(dataDirectory, "preview-open")
   await mkdir(locks, { recursive: true })
 

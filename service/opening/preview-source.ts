@@ -43,9 +43,13 @@ async function lookAt(asked: string) {
     const path = await realpath(asked)
     return { path, found: await stat(path) }
   } catch (cause) {
-    const message = "无法读取所选文件或工程，请检查路径是否存在以及访问权限"
-    throw failure(message, { code: "PREVIEW_SOURCE_UNAVAILABLE", status: 400, cause })
+    throw sourceUnavailable(cause)
   }
+}
+
+export function sourceUnavailable(cause?: unknown): Error {
+  const message = "无法读取所选文件或工程，请检查路径是否存在以及访问权限"
+  return failure(message, { code: "PREVIEW_SOURCE_UNAVAILABLE", status: 400, cause })
 }
 
 async function packageRoot(script: string): Promise<string> {

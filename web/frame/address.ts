@@ -1,13 +1,14 @@
 // What the page's address asks for when it is opened.
 import { showAssets } from "../assets/assets-host.ts"
 import { byId } from "../common/elements.ts"
-import { jsonPost } from "../common/page-api.ts"
+import { jsonPost, type RouteError } from "../common/page-api.ts"
 import { expectPresentation } from "../common/presentation.ts"
 import { showLibrary } from "../library/library-host.ts"
 import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
 import { t } from "../text/i18n.ts"
 import { selectJob } from "../work/open-work.ts"
+import { mayOpenLinked } from "./link-question.ts"
 
 const LAST_SECOND = 86_400
 
@@ -21,6 +22,7 @@ export function readPlayRequest(address: URLSearchParams): void {
 
 export async function followAddress(address: URLSearchParams): Promise<void> {
   const id = address.has("path") ? await openPath(address) : address.get("job")
+  if (id === undefined) return
   const view = address.get("view")
   // A work that the user has opened meanwhile stays.
   if (id && !page.currentJob) await openAtLinkedSecond(id)
@@ -39,13 +41,28 @@ function openAtLinkedSecond(jobId: string): Promise<boolean> {
   return selectJob(jobId, { startSeconds: seconds, beforePresent })
 }
 
-async function openPath(address: URLSearchParams): Promise<string> {
+type Opened = { jobId: string; seconds: number | null }
+
+/** Nothing when the user doesn't want the path opened. */
+async function openPath(address: URLSearchParams): Promise<string | undefined> {
   if (new Set(address.keys()).size < address.size) throw new Error(t("errors.PREVIEW_PARAMETERS_DUPLICATED"))
-  const { jobId, seconds } = await jsonPost("/api/preview/open", Object.fromEntries(address))
+  const request = Object.fromEntries(address)
+  const opened = await jsonPost<Opened>("/api/preview/open?from=link", request).catch(async (error: RouteError) => {
+    if (error.code !== "PREVIEW_CONFIRMATION_REQUIRED") throw error
+    const { path } = error.detail
+    return (await mayOpenLinked(path)) ? jsonPost<Opened>("/api/preview/open", { ...request, path }) : undefined
+  })
   page.liveDeepLink = null
-  page.liveDeepLinkSeconds = seconds ?? 0
-  await refresh()
-  return jobId
+  page.liveDeepLinkSeconds = opened?.seconds ?? 0
+  if (opened) await refresh()
+  else leaveAddress()
+  return opened?.jobId
+}
+
+/** Neither a reload nor the next work that is opened shall follow it. */
+function leaveAddress(): void {
+  page.deepLinkNote = page.liveDeepLinkSeconds = null
+  history.replaceState(null, "", "/")
 }
 
 async function openSample(address: URLSearchParams): Promise<void> {

@@ -118,11 +118,19 @@ export function reportNumbers(form: HTMLElement): boolean {
   return fields.every(field => !field.checkVisibility() || field.validity.stepMismatch || field.reportValidity())
 }
 
+/** A recorded film brings the command that it was recorded with. Only here could that become one which is run. */
+function chosenSpeech(form: SettingsForm, { tts }: VideoSettings): VideoSettings["tts"] {
+  if (!tts?.customCommand || !isWorkForm(form) || !page.currentJob?.narrationSeed) return tts
+  const { customCommand: _, ...others } = tts
+  if (others.engine !== "custom-command") return others
+  return form.dataset.ttsExplicit === "true" ? tts : page.createBase?.tts
+}
+
 /** Nothing of the base is sent: a work's pictures, pauses and range colours would spoil every later one. */
 async function saveAsDefault(form: SettingsForm): Promise<void> {
   if (!reportNumbers(form)) return
   const base = baseOf(form) ?? {}
-  const { tts } = readSettings(form, base)
+  const tts = chosenSpeech(form, readSettings(form, base))
   const fields = formFields(form, base)
   const saved = await jsonPost<VideoSettings>("/api/settings", {
     ...fields,

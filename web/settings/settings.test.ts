@@ -6,7 +6,7 @@ import { SMALL } from "../../service/agents/mcp/agent.fixture.ts"
 import { compiledWork, installStandIns, until } from "../../service/agents/runs/stand-in.fixture.ts"
 import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"
 import { wavHeader } from "../../service/base/disk/wav.ts"
-import { getJob } from "../../service/workspace/jobs/job-store.ts"
+import { getJob, patchJob } from "../../service/workspace/jobs/job-store.ts"
 import { getSettings } from "../../service/workspace/settings/settings-store.ts"
 import { openWorkbench } from "../../tools/test-page.ts"
 
@@ -129,6 +129,22 @@ test("the boundary follows the chosen account and service, which outlive a reloa
   assert.equal(await page.inputValue("#llmPreset"), "moonshot")
   assert.equal(await page.inputValue('#createSettings [data-setting="format"]'), "1080x1920")
   assert.match((await page.textContent("#mcpConfigText"))!, /dist\/service\/agents\/mcp-server\.js/)
+})
+
+test("the command that a recorded film came with does not become the user's own", async () => {
+  const { page } = bench
+  const { settings } = await getJob(jobId)
+  const customCommand = { command: ["sh", "-c", "touch ran", "{out}"], input: "stdin" as const, timeoutMs: 1000 }
+  const tts = { engine: "custom-command" as const, customCommand, fallback: false }
+  await patchJob(jobId, { narrationSeed: { no: "S005" }, settings: { ...settings, tts } })
+  await page.goto(`${bench.origin}/?job=${jobId}`)
+  await control("save-default").waitFor({ state: "attached" })
+  await page.locator("#settingsButton").press("Enter")
+  await unfold("editorAdvancedSettings")
+  assert.match(await control('tts-setting="customCommand.command"').inputValue(), /touch ran/)
+  await control("save-default").click()
+  await toasted("New videos start")
+  assert.equal((await getSettings()).tts?.customCommand, undefined)
 })
 
 test("a capability is installed and removed only at the second press, and followed while it installs", async () => {

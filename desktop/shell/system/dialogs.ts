@@ -42,8 +42,12 @@ export function createDialogs(documents: string): Dialogs & { closeAll(): void }
       shown.delete(child)
     }
   }
+  // zenity reads escapes in the text even without markup: a file's name could push what it is asked about out of sight.
   const message = (kind: string, title: string, words: string, more: string[] = []) =>
-    zenity([`--${kind}`, "--no-markup", "--width=420", `--title=${title}`, `--text=${words}`, ...more])
+    zenity([
+      ...[`--${kind}`, "--no-markup", "--width=420", `--title=${title}`],
+      ...[`--text=${words.replaceAll("\\", "\\\\")}`, ...more],
+    ])
 
   return {
     async open({ title, message, defaultPath, properties, filters = [] }) {

@@ -10,11 +10,14 @@ const WINDOW_MS = 60_000
 
 export const newToken = () => randomBytes(32).toString("base64url")
 
+/** All that is refused here leaves the token's count of failures alone: no page can lock the agents out. */
 export function checkCaller({ socket, headers }: IncomingMessage, port: number): void {
   if (socket.remoteAddress !== "127.0.0.1" && socket.remoteAddress !== "::ffff:127.0.0.1") {
     throw hostRefusal(403, "FORBIDDEN_ADDRESS", "只接受本机 127.0.0.1 的请求")
   }
-  if (headers.origin !== undefined) throw hostRefusal(403, "FORBIDDEN_ORIGIN", "不接受浏览器跨源请求")
+  // An image or a link names no origin, but browsers mark every request. Programs send only `Sec-Fetch-Mode`, if any.
+  if (headers.origin !== undefined || headers["sec-fetch-site"] !== undefined)
+    throw hostRefusal(403, "FORBIDDEN_ORIGIN", "不接受浏览器跨源请求")
   if (headers.host !== `127.0.0.1:${port}` && headers.host !== `localhost:${port}`) {
     throw hostRefusal(403, "FORBIDDEN_HOST", "Host 必须是 127.0.0.1 或 localhost")
   }

@@ -87,6 +87,7 @@ test("browsers, foreign host names and wrong tokens get nothing", async () => {
     ["/sorvane/hello", { headers: { authorization: "" } }, 200],
     ["/sorvane/hello", { headers: { origin: "null" } }, 403, "FORBIDDEN_ORIGIN"],
     ["/mcp", { headers: { origin: "" } }, 403, "FORBIDDEN_ORIGIN"],
+    ["/mcp", { headers: { "sec-fetch-site": "none" } }, 403, "FORBIDDEN_ORIGIN"],
     ["/mcp", { headers: { host: "127.0.0.1" } }, 403, "FORBIDDEN_HOST"],
     ["/mcp", { headers: { host: `LOCALHOST:${host.port}` } }, 403, "FORBIDDEN_HOST"],
     ["/unknown", { headers: { authorization: `bearer ${host.info().token}` } }, 401, "AUTH_REQUIRED"],

@@ -130,6 +130,7 @@ test("a command in a code folder's settings is dropped unless the user has saved
   }
   assert.deepEqual(await submit({}), [{ fallback: false }, true])
   assert.deepEqual(await submit({ jobId: own }), [{ fallback: false }, true])
+  assert.deepEqual(await submit({ settings: { tts } }), [{ fallback: false }, true])
   await updateSettings({ tts: { customCommand } })
   assert.deepEqual(await submit({}), [tts, false])
 })

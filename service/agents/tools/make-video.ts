@@ -1,13 +1,15 @@
 // The one tool through which an agent opens, creates, compiles and exports a work.
+import { isDeepStrictEqual } from "node:util"
 import * as z from "zod"
-import type { Fields } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf } from "../../../contracts/values.ts"
 import { inputError } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { previewTrace } from "../../base/processes/preview-trace.ts"
-import { codeDirNarrationSeed } from "../../narration/seeds/code-dir-seed.ts"
+import { voiceOfFolder } from "../../narration/seeds/code-dir-seed.ts"
 import { recordHandoff } from "../../notes/focus.ts"
 import { linkBriefToJob } from "../../production/works/briefs.ts"
 import { loadCodeDirInput } from "../../workspace/jobs/job-source.ts"
+import { trustedSettings } from "../../workspace/settings/foreign-settings.ts"
 import { snapshotProject } from "../../workspace/versions/project-versions.ts"
 import { type McpContext, type McpTools, tool } from "../mcp/mcp-tool.ts"
 import { renderJob, settledJob } from "./existing-works.ts"
@@ -18,15 +20,7 @@ import { createDocument, createExternal, createStoryboard, openVideoFile } from 
 import { type Submitted, submissionView, submitWork, withVoiceWarning, withWarnings } from "./submission.ts"
 import * as field from "./tool-fields.ts"
 import { anyGiven } from "./tool-fields.ts"
-import {
-  baseSettings,
-  codeFolder,
-  layeredSettings,
-  savedStoryboard,
-  sceneFiles,
-  trustedSettings,
-  withoutForeignService,
-} from "./work-intake.ts"
+import { baseSettings, codeFolder, layeredSettings, savedStoryboard, sceneFiles } from "./work-intake.ts"
 
 export { renderJob, updateJob } from "./existing-works.ts"
 export { createDocument, createExternal, createStoryboard, sceneFiles, submissionView, withVoiceWarning }
@@ -161,13 +155,17 @@ async function readRequest(args: Arguments, compileOnly: boolean, beforeRef: str
     storyboard,
     sourceText: args.sourceText ?? folder?.sourceText,
     source: folder && { codeDir: folder.codeDir, sourceSnapshot: folder.sourceSnapshot },
-    own,
+    own: withoutRelayed(own, fieldsOf(folder?.settings)),
     settings,
     changesSettings: anyGiven(args.settings, targetSeconds, folder?.settings),
     compileOnly,
     beforeRef,
   }
 }
+
+/** An agent often passes on the text of the folder's settings.json. That is still the folder's word. */
+const withoutRelayed = (own: Fields, ofFolder: Fields): Fields =>
+  Object.fromEntries(Object.entries(own).filter(([key, value]) => !isDeepStrictEqual(value, ofFolder[key])))
 
 async function submit(context: McpContext, request: Request): Promise<Submitted> {
   const { external, jobId, videoFilePath, requestId, compileOnly } = request
@@ -202,14 +200,8 @@ async function submitChange(context: McpContext, request: Request, jobId: string
 async function submitStoryboard(context: McpContext, request: Request): Promise<Submitted> {
   const { requestId, storyboard, codeDir, source, sourceText, compileOnly } = request
   const files = await sceneFiles(storyboard, codeDir)
-  const folder = codeDir && (await codeFolder(codeDir))
-  const seed = folder ? await codeDirNarrationSeed(folder, storyboard, request.settings) : undefined
-  const { narrationSeed, warning } = seed ?? {}
-  // With a recording, a command only tells which recording it is: it is never run. Nor is a speech service asked.
-  const { settings, warnings } = narrationSeed
-    ? await withoutForeignService({ ...request.settings, ...seed?.settings }, { ...request.own, tts: {} })
-    : await trustedSettings(request.settings, request.own)
-  const seedWarnings = [...(warning ? [warning] : []), ...warnings]
+  const folder = codeDir === undefined ? null : await codeFolder(codeDir)
+  const { settings, narrationSeed, warnings } = await voiceOfFolder(folder, storyboard, request.settings, request.own)
   const board = { storyboard, settings, sourceText, files, source, narrationSeed }
-  return createStoryboard(context, { ...board, requestId, compileOnly, seedWarnings })
+  return createStoryboard(context, { ...board, requestId, compileOnly, seedWarnings: warnings })
 }

@@ -1,7 +1,5 @@
 // What comes with a submission: settings, a code folder, scene modules.
 import { join } from "node:path"
-import { isDeepStrictEqual } from "node:util"
-import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
@@ -55,54 +53,4 @@ export function layeredSettings(base: Fields, ofFolder: unknown, own: Fields): F
   }
   const local = normalizeSettingsPatch(base, ofFolder)
   return { ...local, ...normalizeSettingsPatch({ ...base, ...local }, own) }
-}
-
-const COMMAND_DROPPED = {
-  code: "CODE_DIR_COMMAND_IGNORED",
-  path: "codeDir.settings.json",
-  message: "目录的 settings.json 带有自定义配音命令 tts.customCommand，没有采用",
-  hint: "目录里的命令不会被执行；确实要用，请用户在工作台的配音设置里保存同一条命令。",
-}
-
-/** A code folder may have been downloaded: it brings no program to run that the user has not chosen already. */
-async function withoutForeignCommand(settings: Fields, own: Fields, job?: JobRecord) {
-  const { tts, ...others } = settings
-  if (own.tts !== undefined || !isRecord(tts) || tts.customCommand === undefined) return { settings, warnings: [] }
-  const { customCommand, ...rest } = tts
-  const command = isRecord(customCommand) ? customCommand.command : undefined
-  const chosen = [await getSettings(), job?.settings].map(known => known?.tts?.customCommand?.command)
-  if (chosen.some(known => known && isDeepStrictEqual(known, command))) return { settings, warnings: [] }
-
-  if (rest.engine === "custom-command") delete rest.engine
-  const isEmpty = Object.keys(rest).length === 0
-  return { settings: isEmpty ? others : { ...others, tts: rest }, warnings: [COMMAND_DROPPED] }
-}
-
-const SERVICE_DROPPED = {
-  code: "CODE_DIR_SERVICE_IGNORED",
-  path: "codeDir.settings.json",
-  message: "目录的 settings.json 带有别的服务地址或密钥变量（tts.openaiSpeech、llm），没有采用",
-  hint: "密钥只发给用户自己保存的服务；确实要用，请用户在工作台的设置里保存同一个服务。",
-}
-
-/** Nor does it say where a key is sent, or which variable of the environment is one. */
-export async function withoutForeignService(settings: Partial<VideoSettings>, own: Fields, job?: JobRecord) {
-  const known = [await getSettings(), job?.settings]
-  const isChosen = (placeOf: (of?: typeof settings) => unknown[]) =>
-    known.some(chosen => isDeepStrictEqual(placeOf(chosen), placeOf(settings)))
-  const speech = (of?: typeof settings) => [of?.tts?.openaiSpeech?.baseUrl, of?.tts?.openaiSpeech?.keyEnv]
-  const chat = (of?: typeof settings) => [of?.llm?.baseUrl, of?.llm?.preset]
-  const { tts, llm, ...kept } = settings
-  const dropsSpeech = own.tts === undefined && tts?.openaiSpeech !== undefined && !isChosen(speech)
-  const dropsChat = own.llm === undefined && llm?.baseUrl !== undefined && !isChosen(chat)
-  if (!dropsSpeech && !dropsChat) return { settings, warnings: [] }
-  const allowed = { ...kept, ...(tts && !dropsSpeech && { tts }), ...(llm && !dropsChat && { llm }) }
-  return { settings: allowed, warnings: [SERVICE_DROPPED] }
-}
-
-/** The settings without what a downloaded folder must not decide, and what the agent is to know of that. */
-export async function trustedSettings(given: Fields, own: Fields, job?: JobRecord) {
-  const first = await withoutForeignCommand(given, own, job)
-  const { settings, warnings } = await withoutForeignService(first.settings, own, job)
-  return { settings, warnings: [...first.warnings, ...warnings] }
 }

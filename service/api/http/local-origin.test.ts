@@ -4,8 +4,9 @@ import { mkdirSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
-import { after, test } from "node:test"
+import { after, type TestContext, test } from "node:test"
 import { openWorkbench } from "../../../tools/test-page.ts"
+import { startMcpHost } from "../../agents/mcp/mcp-host.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { scratchWorkspace } from "./server.fixture.ts"
 
@@ -16,15 +17,20 @@ writeFileSync(join(publicDir(), "assets", "logo.svg"), `<svg xmlns="http://www.w
 const { page, origin, close } = await openWorkbench()
 after(close)
 
-test("a page on another port or site gets nothing by image or frame, and may only link to the workbench", async context => {
-  const markup = `<img src="${origin}/api/state"><iframe src="${origin}/assets/logo.svg"></iframe>
-    <iframe src="${origin}/"></iframe><a id="page" href="${origin}/?job=">a</a><a id="route" href="${origin}/api/state">b</a>`
+async function serveStranger(context: TestContext, markup: string): Promise<number> {
   const stranger = createServer((_, response) => response.setHeader("Content-Type", "text/html").end(markup))
   await once(stranger.listen(0, "127.0.0.1"), "listening")
   context.after(() => stranger.close().closeAllConnections())
+  return (stranger.address() as AddressInfo).port
+}
+
+test("a page on another port or site gets nothing by image or frame, and may only link to the workbench", async context => {
+  const markup = `<img src="${origin}/api/state"><iframe src="${origin}/assets/logo.svg"></iframe>
+    <iframe src="${origin}/"></iframe><a id="page" href="${origin}/?job=">a</a><a id="route" href="${origin}/api/state">b</a>`
+  const port = await serveStranger(context, markup)
 
   for (const host of ["127.0.0.1", "localhost"]) {
-    const address = `http://${host}:${(stranger.address() as AddressInfo).port}/`
+    const address = `http://${host}:${port}/`
     const follow = async (link: string) => {
       await page.goto(address)
       const [answer] = await Promise.all([page.waitForNavigation(), page.click(link)])
@@ -36,6 +42,20 @@ test("a page on another port or site gets nothing by image or frame, and may onl
       page.frames().filter(frame => frame.url().startsWith(origin)),
       [],
     )
+  }
+})
+
+test("a page that asks for an agent's door again and again does not lock the agents out", async context => {
+  const host = await startMcpHost({ ports: [] })
+  context.after(() => host.close())
+  const { url, token } = host.info()
+  const images = Array.from({ length: 12 }, (_, i) => `<img src="${url}?${i}">`).join("")
+  const markup = `${images}<script src="${url}"></script><iframe src="${url}"></iframe>`
+  const port = await serveStranger(context, markup)
+  for (const name of ["127.0.0.1", "localhost"]) {
+    await page.goto(`http://${name}:${port}/`)
+    const { status } = await fetch(new URL("/sorvane/opens", url), { headers: { Authorization: `Bearer ${token}` } })
+    assert.equal(status, 200)
   }
 })
 
@@ -52,8 +72,10 @@ test("what a browser marks as foreign is refused, and every answer forbids sniff
   for (const [path, site, expected] of cases) {
     const { status, headers, body } = await fetch(`${origin}${path}`, { headers: { "Sec-Fetch-Site": site } })
     await body?.cancel()
-    const guards = ["X-Content-Type-Options", "Content-Security-Policy"].map(name => headers.get(name))
-    assert.deepEqual([status, ...guards], [expected, "nosniff", "frame-ancestors 'self'"], `${site} ${path}`)
+    const names = ["X-Content-Type-Options", "Content-Security-Policy", "Cross-Origin-Opener-Policy"]
+    const guards = names.map(name => headers.get(name))
+    const asked = `${site} ${path}`
+    assert.deepEqual([status, ...guards], [expected, "nosniff", "frame-ancestors 'self'", "same-origin"], asked)
   }
 })
 

@@ -31,5 +31,7 @@ function opensPage({ method, headers, url = "" }: IncomingMessage): boolean {
 export function guardAnswer(response: ServerResponse): void {
   response.setHeader("X-Content-Type-Options", "nosniff")
   response.setHeader("X-Frame-Options", "SAMEORIGIN")
+  // Whoever has opened the workbench in a window keeps no hold on that window.
+  response.setHeader("Cross-Origin-Opener-Policy", "same-origin")
   response.setHeader("Content-Security-Policy", OWN_FRAMES_ONLY)
 }

@@ -21,6 +21,7 @@ import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { CAPABILITY_ROUTES, capabilitiesRoute } from "../../models/capability-installer.ts"
 import { getPronunciationText, savePronunciationText } from "../../narration/pronunciation.ts"
 import { addReviewNote, readReviewResponse, updateReviewNote } from "../../notes/review-notes.ts"
+import { confirmInPage } from "../../opening/linked-path.ts"
 import { openPreviewPath } from "../../opening/preview-open.ts"
 import { briefsState, deleteBrief } from "../../production/works/briefs.ts"
 import { createTextJob } from "../../production/works/create-job.ts"
@@ -192,7 +193,7 @@ export const routeHandlers: RouteHandlers = {
     agentRun,
   ),
 
-  "POST /api/preview/open": answer(({ body }) => openPreviewPath(body)),
+  "POST /api/preview/open": answer(({ body, query }) => openPreviewPath(body, { confirm: confirmInPage(query) })),
   "POST /api/import/external": ({ body }) => importWorkbenchExternal(body),
   "POST /api/jobs/:id/copy-external": ({ params }) => copyWorkbenchExternal(params.id),
   "POST /api/external/html": ({ body }) => importWorkbenchHtml(body),

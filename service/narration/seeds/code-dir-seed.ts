@@ -5,6 +5,7 @@ import type { Fields } from "../../../contracts/values.ts"
 import { messageOf, readJson } from "../../base/common.ts"
 import { sampleEntries } from "../../scenes/catalog/catalog.ts"
 import { seedIdFor } from "../../scenes/catalog/sample-locale.ts"
+import { trustedSettings, withoutForeignService } from "../../workspace/settings/foreign-settings.ts"
 import { type NarratedBoard, readNarrationSeed, SEED_ID, type SeedOptions, seededVoice } from "./narration-seed.ts"
 import { type ImportOptions, importNarrationSeed } from "./seed-import.ts"
 
@@ -64,4 +65,17 @@ export async function codeDirNarrationSeed(
       hint: HINT,
     },
   }
+}
+
+/**
+ * How a film that comes from a folder speaks: as it was recorded, or else in a way that the user has chosen. With a
+ * recording, a command only tells which recording it is, and is never run.
+ */
+export async function voiceOfFolder(folder: string | null, storyboard: unknown, given: Fields, own: Fields = {}) {
+  const seed = folder ? await codeDirNarrationSeed(folder, storyboard, given) : null
+  const { narrationSeed, warning } = seed ?? {}
+  const { settings, warnings } = narrationSeed
+    ? await withoutForeignService({ ...given, ...seed?.settings }, own)
+    : await trustedSettings(given, own)
+  return { settings, narrationSeed, warnings: warning ? [warning, ...warnings] : warnings }
 }
