@@ -11,6 +11,7 @@ import { sceneModuleLookup } from "../service/scenes/catalog/catalog.ts"
 import { isSceneCode } from "../service/scenes/code/scene-code.ts"
 import { importSceneCodeFiles, type ModuleLookup } from "../service/scenes/compile/code-import.ts"
 import { jobPath } from "../service/workspace/jobs/job-store.ts"
+import { untilWhole } from "../service/workspace/jobs/unfinished-work.ts"
 import { normalizeSettingsPatch } from "../service/workspace/settings/mcp-settings.ts"
 import { checkedScenes } from "./broken-scenes.ts"
 import { warningLines } from "./findings.ts"
@@ -66,9 +67,11 @@ export async function createWork(input: {
 }): Promise<JobRecord> {
   const { codeDir, ...board } = input
   const code = await importSceneCodeFiles(board.storyboard, codeDir, { fallback: await lookupFor(input) })
-  const work = await createImportedStoryboardJob({ ...board, codeWarnings: code.warnings })
-  await code.copyTo(jobPath(work.id))
-  return work
+  return untilWhole(async () => {
+    const work = await createImportedStoryboardJob({ ...board, codeWarnings: code.warnings })
+    await code.copyTo(jobPath(work.id))
+    return work
+  })
 }
 
 /** Templates need no folder. Without one and with modules of the user's own, the gate says how to name it. */

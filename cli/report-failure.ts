@@ -5,7 +5,7 @@ import { say, speaksChinese } from "./language.ts"
 /** What the system, the browser and ffmpeg say of a disk, and what its owner can do. */
 const DISK_HINTS: [RegExp, hint: string, english: string][] = [
   [
-    /ENOSPC|no space (?:left|available)/i,
+    /ENOSPC|no space (?:left|available)|磁盘已满/i,
     "磁盘满了。腾出空间后再试一次；已有的影片没有动过。",
     "The disk is full. Make room and try again; the film that you have is untouched.",
   ],

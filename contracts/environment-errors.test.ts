@@ -43,6 +43,19 @@ test("programs that could not start are named in fixed words", () => {
   assert.equal(environmentFailure(null), null)
 })
 
+test("a full disk is told as one, whoever says it", () => {
+  const full = { code: "DISK_FULL", userMessage: chinese.diskFull, message: chinese.diskFull }
+  const cases: [error: object, isFull: boolean][] = [
+    [Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC", syscall: "write" }), true],
+    [{ message: "Unknown system error -122: Unknown system error -122, write" }, true],
+    [{ message: "ffmpeg 执行失败 (228)：av_interleaved_write_frame(): No space left on device" }, true],
+    [{ code: "ENOSPC", message: "ENOSPC: System limit for number of file watchers reached, watch '/a'" }, false],
+    [{ code: "EACCES", message: "EACCES: permission denied, open 'a'" }, false],
+  ]
+  for (const [error, isFull] of cases) assert.deepEqual(environmentFailure(error), isFull ? full : null)
+  assert.equal(inEnglish.environmentFailure(full)?.message, english.diskFull)
+})
+
 test("a stored failure is worded anew for its reader", () => {
   const stored = environmentFailure({ code: "LOCAL_COMPONENT_UNAVAILABLE", component: "PDF 文字抽取" })
   const read = inEnglish.environmentFailure(stored)

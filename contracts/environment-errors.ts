@@ -44,6 +44,14 @@ export type ComponentFailure = {
   message: string
 }
 
+export type DiskFailure = { code: "DISK_FULL"; userMessage: string; message: string }
+
+// The system's own words, in which a program like ffmpeg says it too. Node has no name for a quota that is used up.
+const DISK_FULL =
+  /\bENOSPC\b|\bEDQUOT\b|no space left on device|disk quota exceeded|unknown system error -(?:122|69)\b/i
+/** Told by the same code: the system's limit of watched files. */
+const WATCHERS = /\bwatch/i
+
 type Failure = Record<string, unknown>
 
 export function createEnvironmentErrors(t: Translate) {
@@ -55,11 +63,15 @@ export function createEnvironmentErrors(t: Translate) {
   }
 
   /** The failure in the reader's words, or null when the machine is not to blame. */
-  function environmentFailure(error: unknown = {}): VoiceFailure | ComponentFailure | null {
+  function environmentFailure(error: unknown = {}): VoiceFailure | ComponentFailure | DiskFailure | null {
     const failure = recordOf(error)
     if (failure.code === "VOICE_ENGINE_UNAVAILABLE") return voiceUnavailable(textOf(failure.engine))
 
     const text = textOf(failure.error) || textOf(failure.message) || textOf(failure.userMessage)
+    if (isDiskFull(failure, text)) {
+      const userMessage = t("status.diskFull")
+      return { code: "DISK_FULL", userMessage, message: userMessage }
+    }
     if (!isStartFailure(failure, text) && failure.code !== "LOCAL_COMPONENT_UNAVAILABLE") return null
 
     const known =
@@ -73,6 +85,11 @@ export function createEnvironmentErrors(t: Translate) {
   }
 
   return { voiceUnavailable, environmentFailure }
+}
+
+function isDiskFull({ code, syscall }: Failure, text: string) {
+  if (code === "DISK_FULL") return true
+  return DISK_FULL.test(`${textOf(code)} ${text}`) && !WATCHERS.test(textOf(syscall) || text)
 }
 
 function isStartFailure({ code, syscall }: Failure, text: string) {
@@ -104,7 +121,7 @@ export function availableVoiceSettings(providers: Provider[], voices: Voice[], f
 const VALIDATION_CODE =
   /^(?:DESCRIPTION_VALIDATION_FAILED|SCHEMA_INVALID|JSON_INVALID|JSON_TEXT_REQUIRED|STORYBOARD_REQUIRED|SCENE_CODE_INVALID|REVEAL_TOO_DENSE|DESCRIPTION_QUOTE_NOT_FOUND|CODE_.*)$/
 const INFRASTRUCTURE_CODE =
-  /^(?:(?:DOCUMENT_|DESCRIPTION_PROVIDER_|NETWORK_|HTTP_|LOCAL_|VOICE_|ECONN|ENET|EHOST).*|DESCRIPTION_SCHEMA_UNSUPPORTED|ETIMEDOUT|ENOTFOUND|ENOENT|EACCES|EAI_AGAIN|ABORT_ERR|ERR_NETWORK|ERR_CANCELED)$/
+  /^(?:(?:DOCUMENT_|DESCRIPTION_PROVIDER_|NETWORK_|HTTP_|LOCAL_|VOICE_|ECONN|ENET|EHOST).*|DESCRIPTION_SCHEMA_UNSUPPORTED|ETIMEDOUT|ENOTFOUND|ENOENT|EACCES|ENOSPC|DISK_FULL|EAI_AGAIN|ABORT_ERR|ERR_NETWORK|ERR_CANCELED)$/
 
 /** Whether the content was refused, so that an agent may be asked to repair it, and nothing else went wrong. */
 export function isStoryboardValidationFailure(error: unknown) {

@@ -2,6 +2,7 @@
 import { isRecord } from "../contracts/values.ts"
 import { can } from "../service/base/channel.ts"
 import { type RouteResult, refuse } from "../service/base/messages/route-results.ts"
+import { tidyTemporaryFiles } from "../service/opening/temporary-files.ts"
 import { recoverInterruptedTasks } from "../service/tasks/interrupted-tasks.ts"
 import { ensureDesktopLocale, t } from "./i18n.ts"
 import type { BridgeInput, JobBridge } from "./pages/job-bridge.ts"
@@ -26,6 +27,7 @@ interface Lifecycle {
 export async function installDesktopLifecycle({ app, bridge, service, readUpdateState }: Lifecycle): Promise<void> {
   await ensureDesktopLocale()
   const recovered = await recoverInterruptedTasks()
+  void tidyTemporaryFiles()
   recordCrashes(app, service)
   const { dispatch } = bridge
 

@@ -7,6 +7,7 @@ import type { RouteInput, Upload } from "../../service/api/routes/route-input.ts
 import { isPlainFileName, validateWorkbenchBatchFiles } from "../../service/api/routes/work-routes.ts"
 import { decodeUploadName } from "../../service/base/common.ts"
 import { uploadsDir } from "../../service/base/disk/paths.ts"
+import { noteUnfinished } from "../../service/base/processes/unfinished.ts"
 import { desktopInputError } from "./input-error.ts"
 
 type Sent = { originalname: string; bytes: Uint8Array }
@@ -63,15 +64,18 @@ export async function withUploads<Result>(route: string, given: Fields, use: (fo
   if (field) throw desktopInputError("fieldInvalid", { field })
 
   const files: Upload[] = []
+  const releases: (() => void)[] = []
   try {
     await mkdir(uploadsDir(), { recursive: true })
     for (const { originalname, bytes } of sent) {
       const path = join(uploadsDir(), `ipc-${randomUUID()}.upload`)
       files.push({ path, originalname })
+      releases.push(noteUnfinished(path))
       await writeFile(path, bytes, { flag: "wx" })
     }
     return await use({ body, file: files[0], files })
   } finally {
     await Promise.all(files.map(({ path }) => rm(path, { force: true })))
+    for (const release of releases) release()
   }
 }

@@ -1,6 +1,8 @@
 import assert from "node:assert/strict"
 import { spawnSync } from "node:child_process"
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { once } from "node:events"
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs"
+import { type AddressInfo, createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
@@ -45,6 +47,16 @@ test("what is no record is neither written nor read", async () => {
 })
 
 test("the record of a workbench that has ended stands for none", async () => {
+  const closed = createServer().listen(0, "127.0.0.1")
+  await once(closed, "listening")
+  const { port } = closed.address() as AddressInfo
+  writeWorkbenchEndpoint({ port }, { directory })
+  const longAgo = new Date(startedAt)
+  utimesSync(file, longAgo, longAgo)
+  assert.deepEqual(await readWorkbenchEndpoint({ directory }), { port })
+  closed.close()
+  assert.equal(await readWorkbenchEndpoint({ directory }), null, "its number is another program's now")
+
   const { pid } = spawnSync("true")
   writeWorkbenchEndpoint({ kind: "desktop", pid }, { directory })
   assert.equal(await readWorkbenchEndpoint({ directory }), null)

@@ -1,10 +1,12 @@
 // Names the workbench that runs now, so that a process without a window can hand its user a link that opens there.
 import { mkdirSync, readFileSync, rmSync } from "node:fs"
-import { readFile } from "node:fs/promises"
+import { readFile, stat } from "node:fs/promises"
+import { connect } from "node:net"
 import { join } from "node:path"
 import { isFilled, isRecord } from "../../contracts/values.ts"
 import { dataDir } from "./disk/paths.ts"
 import { replaceFileSync } from "./disk/replace-file.ts"
+import { ownerAlive } from "./processes/process-table.ts"
 
 interface Running {
   pid: number
@@ -15,6 +17,7 @@ export type EndpointRecord = ({ port: number } & Running) | ({ kind: "desktop" }
 export type Endpoint = ({ port: number } | { kind: "desktop" }) & Partial<Running>
 
 const MAX_PID = 2 ** 31 - 1
+const ANSWER_MS = 1000
 
 const recordFile = (directory: string) => join(directory, "workbench.json")
 
@@ -37,10 +40,31 @@ export async function readWorkbenchEndpoint({
   try {
     const record = JSON.parse(await readFile(recordFile(directory), "utf8"))
     if (!isEndpointRecord(record) || (await probe(record.pid)) === false) return null
-    return "kind" in record ? { kind: record.kind } : { port: record.port }
+    // A link to the application starts it when it does not run.
+    if ("kind" in record) return { kind: record.kind }
+    const { port, pid } = record
+    return (await answers(port)) || (await isWriter(pid, recordFile(directory))) ? { port } : null
   } catch {
     return null
   }
+}
+
+/**
+ * After a restart of the machine the number of a workbench that was killed is soon another program's. Asked only when
+ * the port is silent: a clock that was set would make a running workbench seem younger than its record.
+ */
+const isWriter = async (pid: number, file: string) => ownerAlive({ pid, birth: "" }, (await stat(file)).mtimeMs)
+
+function answers(port: number): Promise<boolean> {
+  return new Promise(resolve => {
+    const socket = connect(port, "127.0.0.1")
+    const end = (isOpen: boolean) => {
+      socket.destroy()
+      resolve(isOpen)
+    }
+    socket.setTimeout(ANSWER_MS, () => end(false))
+    socket.once("connect", () => end(true)).once("error", () => end(false))
+  })
 }
 
 /** Removes the record only when it names that process. Synchronous, for handlers of the process's end. */

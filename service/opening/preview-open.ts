@@ -7,6 +7,7 @@ import { withRecoverableFileLock } from "../base/disk/file-lock.ts"
 import { dataDir, jobsDir } from "../base/disk/paths.ts"
 import { failure } from "../base/messages/failure.ts"
 import { findExistingPreviewWork } from "../workspace/jobs/job-identity.ts"
+import { untilWhole } from "../workspace/jobs/unfinished-work.ts"
 import { type Confirm, confirmedPath } from "./linked-path.ts"
 import { validatePreviewOpen } from "./preview-request.ts"
 import { type Authorize, type PreviewSource, previewSource } from "./preview-source.ts"
@@ -64,7 +65,8 @@ export async function openPreviewPath(request: unknown, steps: PreviewOpenSteps 
   const { job, reused } = await once(join(locks, `${sha256(source.identity)}.lock`), async () => {
     const existing = await findExistingPreviewWork(source.identity, jobsDirectory)
     const isComplete = existing !== null && !isWidenedBy(source, existing)
-    return { job: isComplete ? existing : await createWork(source, steps), reused: existing !== null }
+    const job = isComplete ? existing : await untilWhole(() => createWork(source, steps))
+    return { job, reused: existing !== null }
   })
   return { path: source.path, seconds, note, jobId: job.id, job, reused, ...kindOf(job) }
 }

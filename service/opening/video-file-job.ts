@@ -1,15 +1,17 @@
 // A video file becomes a work that plays at once. The file stays where it is.
 import { randomBytes } from "node:crypto"
-import { mkdir, rm, writeFile } from "node:fs/promises"
+import { rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
-import { publicJobsDir, uploadsDir } from "../base/disk/paths.ts"
+import { publicJobsDir } from "../base/disk/paths.ts"
+import { asDocument } from "../base/processes/unfinished.ts"
 import { inspectVideoFile, type VideoProbe } from "../outside/video/video-inspection.ts"
 import { orientationOf } from "../outside/video/video-media.ts"
 import { writeVideoPicture } from "../outside/video/video-picture.ts"
 import { createJob } from "../production/works/create-job.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
+import { untilWhole } from "../workspace/jobs/unfinished-work.ts"
 
 export interface VideoJobOptions {
   /** Of an upload, whose file is named otherwise. */
@@ -41,19 +43,19 @@ export async function createVideoFileJob(path: string, options: VideoJobOptions 
   const sourceVideo = { ...facts, assetId: `${identity.slice(0, 24)}-${identity.slice(24)}`, uploaded }
   const settings = { ...options.settings, ...FRAMES[orientationOf(facts)], ...AS_IT_IS } as object
 
-  const document = join(uploadsDir(), `video-source-${identity}.txt`)
-  let job: JobRecord | undefined
-  try {
-    await mkdir(uploadsDir(), { recursive: true })
-    await writeFile(document, `来源视频：${path}\nSHA-256：${facts.hash}\n无旁白；未调用 AI。`)
-    job = await createJob(document, settings, `${facts.originalName}.txt`)
-    await writeFile(join(jobPath(job.id), "source.txt"), "")
-    return await writeVideoPicture(job, sourceVideo)
-  } catch (error) {
-    const folders = job ? [jobPath(job.id), join(publicJobsDir(), job.id)] : []
-    for (const folder of folders) await rm(folder, { recursive: true, force: true })
-    throw error
-  } finally {
-    await rm(document, { force: true })
-  }
+  const origin = `来源视频：${path}\nSHA-256：${facts.hash}\n无旁白；未调用 AI。`
+  return asDocument(`video-source-${identity}.txt`, origin, document =>
+    untilWhole(async () => {
+      const job = await createJob(document, settings, `${facts.originalName}.txt`)
+      try {
+        await writeFile(join(jobPath(job.id), "source.txt"), "")
+        return await writeVideoPicture(job, sourceVideo)
+      } catch (error) {
+        for (const folder of [jobPath(job.id), join(publicJobsDir(), job.id)]) {
+          await rm(folder, { recursive: true, force: true })
+        }
+        throw error
+      }
+    }),
+  )
 }

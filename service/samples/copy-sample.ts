@@ -8,6 +8,7 @@ import type { SeedOptions } from "../narration/seeds/narration-seed.ts"
 import { jobService } from "../tasks/job-service.ts"
 import { type SubmissionResult, submitIdempotent } from "../tasks/submissions.ts"
 import { getJob, listJobs, patchJob } from "../workspace/jobs/job-store.ts"
+import { untilWhole } from "../workspace/jobs/unfinished-work.ts"
 import { normalizeSettingsPatch } from "../workspace/settings/mcp-settings.ts"
 import { seedOwnText } from "./own-text.ts"
 import { createSampleJob, type Enqueue, queueCompile, type Settings } from "./sample-job.ts"
@@ -42,7 +43,7 @@ export async function copySampleProject(ref: unknown, body: CopyRequest = {}, st
   const { requestId, palette, aspectRatio = "" } = body
   const language = chosenLanguage(item, body.language)
   const text = body.text?.trim()
-  const create = () => makeCopy({ ...body, item, language, text }, steps.seedOptions)
+  const create = () => untilWhole(() => makeCopy({ ...body, item, language, text }, steps.seedOptions))
 
   const look = `${language === item.entry.language ? item.no : `${item.no}-${language}`}:${palette ?? "original"}`
   const queued = async (made: SubmissionResult) => {

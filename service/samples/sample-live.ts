@@ -12,6 +12,7 @@ import { filterCatalogLanguage, type LanguageFilter } from "../scenes/catalog/ca
 import { localizedField, pickSampleLanguage, sampleLanguages, seedIdFor } from "../scenes/catalog/sample-locale.ts"
 import { jobService } from "../tasks/job-service.ts"
 import { getJob, patchJob } from "../workspace/jobs/job-store.ts"
+import { untilWhole } from "../workspace/jobs/unfinished-work.ts"
 import { createSampleJob, type Enqueue, queueCompile } from "./sample-job.ts"
 import { chosenLanguage, libraryRef, readSample, sampleDigest, titleIn } from "./sample-version.ts"
 
@@ -56,10 +57,12 @@ async function prepare(ref: unknown, options: Preparation) {
   await Promise.all(passed.map(({ id }) => service.cancel(id)))
   if (previous && (await playsSoon(previous))) return { ...shown, ...stateOf(previous), cached: true }
 
-  const { id } = await createSampleJob(item, undefined, seedOptions, undefined, { rotateOutro: false, language })
-  const job = await patchJob(id, { hidden: true, origin: PREPARATION, sample: no, title: `${no} · ${shown.title}` })
-  await writeJson(file, { ...(isRecord(stored) && stored), [key]: { hash, jobId: id } })
-  await queueCompile(enqueue, id, PREPARATION)
+  const job = await untilWhole(async () => {
+    const { id } = await createSampleJob(item, undefined, seedOptions, undefined, { rotateOutro: false, language })
+    return patchJob(id, { hidden: true, origin: PREPARATION, sample: no, title: `${no} · ${shown.title}` })
+  })
+  await writeJson(file, { ...(isRecord(stored) && stored), [key]: { hash, jobId: job.id } })
+  await queueCompile(enqueue, job.id, PREPARATION)
   return { ...shown, ...stateOf(job), cached: false }
 }
 

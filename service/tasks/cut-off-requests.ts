@@ -7,6 +7,7 @@ import { WORK_ID_PATTERN, watchNewIds } from "../base/disk/ids.ts"
 import { replaceFileSync } from "../base/disk/replace-file.ts"
 import { codeOf } from "../base/messages/failure.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
+import { untilWhole } from "../workspace/jobs/unfinished-work.ts"
 
 /** Somebody has gone on with a work that holds one of these. */
 const SIGNS_OF_USE = ["project.json", "review.json", "versions"]
@@ -24,7 +25,10 @@ export async function createNoted(note: string, create: () => Promise<string>): 
     await rm(jobPath(begun), { recursive: true, force: true })
   }
   try {
-    return await watchNewIds(id => write(note, id), create)
+    return await watchNewIds(
+      id => write(note, id),
+      () => untilWhole(create),
+    )
   } catch (error) {
     await rm(note, { force: true })
     throw error

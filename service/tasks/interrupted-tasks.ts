@@ -13,6 +13,7 @@ import {
 } from "../base/processes/process-tree.ts"
 import { clearStaleProcessingLock, processingOwnerAlive } from "../base/processes/processing-lock.ts"
 import { getJob, listJobs, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
+import { removeHalfMade } from "../workspace/jobs/unfinished-work.ts"
 import { TERMINAL } from "./terminal-job.ts"
 
 const isDisconnected = (job: JobRecord) => job.interruption?.code === "OWNER_DISCONNECTED"
@@ -47,6 +48,7 @@ async function readExistingJob(id: string): Promise<JobRecord | undefined> {
  * waits for this before it accepts work, so one work that cannot be recovered must not keep it from starting.
  */
 export async function recoverInterruptedTasks(): Promise<string[]> {
+  await removeHalfMade()
   const isProducing = await processingOwnerAlive()
   for (const id of await registeredTaskIds()) {
     await orKeep(id, () => releaseEndedTaskRegistration(id))

@@ -16,6 +16,10 @@ const ownCode = (error: unknown) => textOf(fieldsOf(error).code) ?? "OPERATION_F
 
 export function actionableError(error: unknown): Actionable {
   const environment = environmentFailure(error)
+  if (environment?.code === "DISK_FULL") {
+    const hint = "腾出磁盘空间后，用同样的参数再调用一次。"
+    return { ...environment, hint, nextActions: [], docs: "sorvane://guide/errors" }
+  }
   if (environment) {
     const hint = "改用本机可用配音，或打开本机可选能力检查。"
     return { ...environment, sceneId: null, path: "settings.tts", hint, nextActions: [], docs: "sorvane://environment" }

@@ -38,7 +38,9 @@ export async function jobFailureView(job: JobRecord): Promise<FailureView> {
   if (retryable && interruption?.code === "OWNER_DISCONNECTED") return { retryable, interruption, nextActions }
   const detail = jobErrorDetail(job)
   if (!detail) return {}
-  if (!environmentFailure(detail)) return { error: detail.message, errorDetail: detail }
+  const environment = environmentFailure(detail)
+  // Another voice helps neither the content nor a full disk.
+  if (!environment || environment.code === "DISK_FULL") return { error: detail.message, errorDetail: detail }
   const engine = job.errorDetail?.engine
   const repairs = [await otherVoice(job, engine), ...(await openCapabilities(job, engine))]
   return { error: detail.message, errorDetail: { ...detail, nextActions: repairs }, nextActions: repairs }

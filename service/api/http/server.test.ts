@@ -1,13 +1,13 @@
 import assert from "node:assert/strict"
 import { spawn } from "node:child_process"
 import { once } from "node:events"
-import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { connect } from "node:net"
 import { join } from "node:path"
 import { after, before, describe, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
 import { routes } from "../../../contracts/routes.ts"
-import { appDir, dataDir, inboxDir, jobsDir, settingsFile } from "../../base/disk/paths.ts"
+import { appDir, dataDir, inboxDir, jobsDir, settingsFile, uploadsDir } from "../../base/disk/paths.ts"
 import { jobEvents } from "../../opening/job-events.ts"
 import { standInTools } from "../../providers/llm/authors.fixture.ts"
 import { listJobs, patchJob } from "../../workspace/jobs/job-store.ts"
@@ -128,6 +128,27 @@ describe("uploads", () => {
     await until(() => uploads().length === 1, "the file arrives")
     socket.destroy()
     await until(() => uploads().length === 0, "the file goes")
+  })
+
+  test("one that cannot be stored leaves the connection free for the next request", async () => {
+    renameSync(uploadsDir(), `${uploadsDir()}-aside`)
+    writeFileSync(uploadsDir(), "")
+    const socket = connect(server.port, "127.0.0.1")
+    let answers = ""
+    socket.setEncoding("utf8").on("data", text => {
+      answers += text
+    })
+    const host = `Host: 127.0.0.1:${server.port}\r\n`
+    const body = `--x\r\nContent-Disposition: form-data; name="file"; filename="a.md"\r\n\r\n${"x".repeat(900_000)}\r\n--x--\r\n`
+    const length = `Content-Type: multipart/form-data; boundary=x\r\nContent-Length: ${body.length}\r\n`
+    socket.write(`POST /api/jobs HTTP/1.1\r\n${host}${length}\r\n${body}GET /api/llm/none HTTP/1.1\r\n${host}\r\n`)
+    try {
+      await until(() => /^HTTP\S+ 500 .*HTTP\S+ 404 /s.test(answers), "both are answered", 20_000)
+    } finally {
+      socket.destroy()
+      rmSync(uploadsDir())
+      renameSync(`${uploadsDir()}-aside`, uploadsDir())
+    }
   })
 
   test("documents become queued works, which can be cancelled", async () => {

@@ -20,6 +20,7 @@ import {
   workbenchResponseBody,
 } from "../../base/messages/route-results.ts"
 import { cleanupWorkbenchEndpoint, writeWorkbenchEndpoint } from "../../base/workbench-endpoint.ts"
+import { tidyTemporaryFiles } from "../../opening/temporary-files.ts"
 import { recoverInterruptedTasks } from "../../tasks/interrupted-tasks.ts"
 import { routeHandlers } from "../routes/route-handlers.ts"
 import { type RouteHandler, type RouteHandlers, type StreamResult, withInputStatus } from "../routes/route-input.ts"
@@ -192,6 +193,7 @@ export async function startServer({
   announce = true,
 }: ServerOptions = {}): Promise<{ httpServer: Server; watcher: FSWatcher }> {
   await recoverInterruptedTasks()
+  void tidyTemporaryFiles()
   await mkdir(uploadsDir(), { recursive: true })
   await mkdir(inboxDir(), { recursive: true })
   const streams = new Set<ServerResponse>()

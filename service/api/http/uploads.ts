@@ -9,6 +9,7 @@ import { isRecord } from "../../../contracts/values.ts"
 import { uploadsDir } from "../../base/disk/paths.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { invalidRequestMessage } from "../../base/messages/route-results.ts"
+import { noteUnfinished } from "../../base/processes/unfinished.ts"
 import type { Upload } from "../routes/route-input.ts"
 
 const MAX_FILE_BYTES = 80 * 1024 * 1024
@@ -58,6 +59,8 @@ export async function readForm(request: FastifyRequest, isBatch: boolean, stored
       if (part.file.truncated) refused = failure("文件不能超过 80 MB", { code: "LIMIT_FILE_SIZE", status: 413 })
     }
   } catch (error) {
+    // As after a full disk: what is left of this form would stand before the next request on the connection.
+    request.raw.unpipe().resume()
     throw isMalformed(error) ? failure(invalidRequestMessage, { code: "INVALID_REQUEST", status: 400 }) : error
   }
   if (refused) throw refused
@@ -72,20 +75,26 @@ async function newFile(name: string, stored: string[]): Promise<string> {
   const [extension = ""] = /^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase()) ?? []
   const path = join(uploadsDir(), `http-${randomUUID()}${extension}`)
   stored.push(path)
-  inUse.add(path)
+  inUse.set(path, noteUnfinished(path))
   return path
 }
 
-/** What requests under way have on the disk. */
-const inUse = new Set<string>()
+/** What requests under way have on the disk, each with its release. */
+const inUse = new Map<string, () => void>()
 
 /** At the end of a request. A kept file belongs to a work from now on. */
 export async function releaseUploads(files: readonly string[], isKept: boolean): Promise<void> {
-  for (const file of files) inUse.delete(file)
   if (!isKept) await Promise.all(files.map(file => rm(file, { force: true }).catch(() => {})))
+  for (const file of files) {
+    inUse.get(file)?.()
+    inUse.delete(file)
+  }
 }
 
 /** For the end of the process, when no request comes to its own end any more. */
 export function removeUploadsInUse(): void {
-  for (const file of inUse) rmSync(file, { force: true })
+  for (const [file, release] of inUse) {
+    rmSync(file, { force: true })
+    release()
+  }
 }

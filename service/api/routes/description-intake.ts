@@ -1,20 +1,21 @@
 // A video from one sentence: checks what came in, chooses what the user did not, and queues the work.
 
 import { randomBytes } from "node:crypto"
-import { mkdir, rm, writeFile } from "node:fs/promises"
-import { extname, join } from "node:path"
+import { extname } from "node:path"
 import { isStoryboardValidationFailure } from "../../../contracts/environment-errors.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { ASPECT_SIZES } from "../../../contracts/settings.ts"
 import { readJson } from "../../base/common.ts"
-import { configFile, uploadsDir } from "../../base/disk/paths.ts"
+import { configFile } from "../../base/disk/paths.ts"
 import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
 import { isBusy, processingOwnerAlive } from "../../base/processes/processing-lock.ts"
+import { asDocument } from "../../base/processes/unfinished.ts"
 import { supportedExtensions } from "../../documents/document-text.ts"
 import { type Brief, getBrief, linkBriefToJob } from "../../production/works/briefs.ts"
 import { createJob } from "../../production/works/create-job.ts"
 import type { QueueOptions } from "../../tasks/job-service.ts"
 import { getJob, patchJob } from "../../workspace/jobs/job-store.ts"
+import { untilWhole } from "../../workspace/jobs/unfinished-work.ts"
 import { getGenre, inferGenre } from "../../workspace/settings/genres.ts"
 import { getSettings } from "../../workspace/settings/settings-store.ts"
 import type { Upload } from "./route-input.ts"
@@ -70,13 +71,16 @@ export function createDescriptionIntake({ pending, enqueue }: IntakeQueue) {
     try {
       if (await isBlocked()) return refuse(409, "另一个本地会话正在制作视频，请完成后再提交")
       const request = await readRequest(body, file)
-      const job = await createDescribedJob(request)
-      return await orFail(job.id, async () => {
-        const saved = await recordRequest(job, request, clickTime(body.submittedAt, receivedAt), receivedAt)
-        if (request.brief) await linkBriefToJob(request.brief.id, job.id, () => false)
-        await enqueue(job.id, { compileOnly: isCompileOnly(body.compileOnly ?? true) })
-        return { status: 202, body: saved }
+      const saved = await untilWhole(async () => {
+        const job = await createDescribedJob(request)
+        return orFail(job.id, async () => {
+          const recorded = await recordRequest(job, request, clickTime(body.submittedAt, receivedAt), receivedAt)
+          if (request.brief) await linkBriefToJob(request.brief.id, job.id, () => false)
+          return recorded
+        })
       })
+      await orFail(saved.id, () => enqueue(saved.id, { compileOnly: isCompileOnly(body.compileOnly ?? true) }))
+      return { status: 202, body: saved }
     } finally {
       submissions--
     }
@@ -221,14 +225,8 @@ function speaksGenreVoice(given: {
 
 async function createDescribedJob({ description, document, settings }: DescriptionRequest): Promise<JobRecord> {
   if (document) return createJob(document.path, settings, document.originalname)
-  const file = join(uploadsDir(), `describe-${randomBytes(8).toString("hex")}.txt`)
-  try {
-    await mkdir(uploadsDir(), { recursive: true })
-    await writeFile(file, description)
-    return await createJob(file, settings, "一句话描述.txt")
-  } finally {
-    await rm(file, { force: true })
-  }
+  const name = `describe-${randomBytes(8).toString("hex")}.txt`
+  return asDocument(name, description, file => createJob(file, settings, "一句话描述.txt"))
 }
 
 /** The page's time of the click, unless it cannot be true. */

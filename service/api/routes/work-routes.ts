@@ -28,6 +28,7 @@ import { sceneModuleLookup } from "../../scenes/catalog/catalog.ts"
 import { importSceneCodeFiles } from "../../scenes/compile/code-import.ts"
 import type { QueueOptions } from "../../tasks/job-service.ts"
 import { failJob, getJob, jobPath } from "../../workspace/jobs/job-store.ts"
+import { untilWhole } from "../../workspace/jobs/unfinished-work.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
 import { validateSettings } from "../../workspace/settings/settings-store.ts"
 
@@ -101,13 +102,15 @@ export async function importWorkbenchStoryboard(
   const board = Array.isArray(storyboard?.scenes) ? storyboard : null
   const visualStyle = board && inferStyle(board)
   const code = await importSceneCodeFiles(board, undefined, { fallback: sceneModuleLookup({ jobScenes }) })
-  const job = await create({
-    ...input,
-    settings: { ...settings, ...(visualStyle && { visualStyle }) },
-    codeWarnings: code.warnings,
-  } as StoryboardImport)
-  await orFail(job.id, () => code.copyTo(jobPath(job.id)))
-  return job
+  return untilWhole(async () => {
+    const job = await create({
+      ...input,
+      settings: { ...settings, ...(visualStyle && { visualStyle }) },
+      codeWarnings: code.warnings,
+    } as StoryboardImport)
+    await orFail(job.id, () => code.copyTo(jobPath(job.id)))
+    return job
+  })
 }
 
 /** A work that exists but cannot be queued is marked failed: then its user can try again or delete it. */

@@ -8,12 +8,14 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
+import { birth } from "../processes/process-table.ts"
 import { withFileLock, withOwnerLock, withRecoverableFileLock } from "./file-lock.ts"
 import { takeLockFolder } from "./lock-folder.ts"
 
@@ -135,6 +137,33 @@ function tests() {
     )
     assert.equal(await withOwnerLock(root, () => "mine"), "mine")
     assert.deepEqual(readdirSync(root), [])
+  })
+
+  test("a dead holder's number may be in use again", async () => {
+    const root = join(folder, "reused")
+    mkdirSync(root)
+    const { pid } = process
+    const longAgo = new Date("2026-01-01")
+    const cases: [owner: object, writtenAt: Date, isHeld: boolean][] = [
+      [{ pid, nonce, birth: "another" }, new Date(), false],
+      [{ pid, nonce, birth: birth(pid) }, longAgo, true],
+      // Earlier versions did not tell their birth.
+      [{ pid, nonce }, longAgo, false],
+      [{ pid, nonce }, new Date(), true],
+    ]
+    for (const [index, [owner, writtenAt, isHeld]] of cases.entries()) {
+      const own = join(root, String(index))
+      mkdirSync(own)
+      for (const name of ["owner.lock", `owner-lock-${nonce}.tmp`]) {
+        writeFileSync(join(own, name), JSON.stringify({ ...owner, nonce: nonce.replace("0b", `${index}b`) }))
+        utimesSync(join(own, name), writtenAt, writtenAt)
+      }
+      const take = () => withOwnerLock(own, () => {})
+      await assert.rejects(take, busy)
+      if (isHeld) await assert.rejects(take, busy)
+      else await take()
+      assert.equal(readdirSync(own).length, isHeld ? 2 : 0)
+    }
   })
 
   test("waiting for a recoverable lock", async () => {

@@ -1,9 +1,16 @@
 // Locks between processes that share nothing but a local file system. None of them may be taken again by its holder.
 import { randomUUID } from "node:crypto"
-import { link, lstat, mkdir, readFile, rm, writeFile } from "node:fs/promises"
+import { link, lstat, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { codeOf, failure } from "../messages/failure.ts"
+import {
+  isProcessIdentity,
+  isRunning,
+  ownerAlive,
+  ownIdentity,
+  type ProcessIdentity,
+} from "../processes/process-table.ts"
 import { releaseLockFolder, takeLockFolder } from "./lock-folder.ts"
 
 // Waits are measured by the steady clock: one that was set, or a machine that slept, must not end them early.
@@ -11,6 +18,10 @@ const RETRY_MS = 25
 const TIMEOUT_MS = 10_000
 const CLOSE_LOOK_EVERY = 20
 const MAX_RECLAIM_DEPTH = 16
+const CONFIRMED_MS = 1000
+/** After this long a record that is still empty stays so. */
+const WRITTEN_MS = 60_000
+const CANDIDATE = /^owner-lock-[0-9a-f-]{36}\.tmp$/
 
 /** Folder locks that this process had to wait for: others write there too, and its next write lets them go first. */
 const wanted = new Set<string>()
@@ -55,15 +66,16 @@ export async function withOwnerLock<T>(root: string, action: () => Promise<T> | 
   const target = join(root, "owner.lock")
   await acquire(root, target, 0)
   try {
+    await removeLeftCandidates(root)
     return await action()
   } finally {
     await rm(target, { force: true })
   }
 }
 
-interface LockOwner {
-  pid: number
+interface LockOwner extends ProcessIdentity {
   nonce: string
+  writtenAt: number
 }
 
 async function acquire(root: string, target: string, depth: number): Promise<void> {
@@ -72,7 +84,8 @@ async function acquire(root: string, target: string, depth: number): Promise<voi
   const candidate = join(root, `owner-lock-${nonce}.tmp`)
   try {
     // Flushed first: after a power cut an empty record would hold the lock for ever.
-    await writeFile(candidate, JSON.stringify({ pid: process.pid, nonce }), { flag: "wx", mode: 0o600, flush: true })
+    const { pid, birth } = ownIdentity()
+    await writeFile(candidate, JSON.stringify({ pid, nonce, birth }), { flag: "wx", mode: 0o600, flush: true })
     await link(candidate, target)
   } catch (error) {
     if (codeOf(error) !== "EEXIST") throw error
@@ -84,9 +97,26 @@ async function acquire(root: string, target: string, depth: number): Promise<voi
   }
 }
 
+/** Whoever was killed on the way to the lock could not remove its own. */
+async function removeLeftCandidates(root: string): Promise<void> {
+  for (const name of await readdir(root)) {
+    if (!CANDIDATE.test(name)) continue
+    const file = join(root, name)
+    const owner = await readOwner(file)
+    const isLeft = owner ? !isAlive(owner) : (await ageOf(file)) > WRITTEN_MS
+    if (isLeft) await rm(file, { force: true })
+  }
+}
+
+const ageOf = (file: string) =>
+  stat(file).then(
+    ({ mtimeMs }) => Date.now() - mtimeMs,
+    () => 0,
+  )
+
 async function removeDeadOwner(root: string, target: string, depth: number): Promise<void> {
   const owner = await readOwner(target)
-  if (!owner || !isGone(owner.pid)) return
+  if (!owner || isAlive(owner)) return
   const claim = join(root, `owner-reclaim-${owner.nonce}.lock`)
   await acquire(root, claim, depth + 1)
   try {
@@ -98,22 +128,26 @@ async function removeDeadOwner(root: string, target: string, depth: number): Pro
 
 async function readOwner(file: string): Promise<LockOwner | undefined> {
   try {
-    const { pid, nonce } = JSON.parse(await readFile(file, "utf8"))
-    if (Number.isSafeInteger(pid) && pid > 0 && typeof nonce === "string" && /^[0-9a-f-]{36}$/.test(nonce)) {
-      return { pid, nonce }
-    }
+    // Earlier versions left no birth.
+    const { pid, nonce, birth = "" } = JSON.parse(await readFile(file, "utf8"))
+    // Asked afterwards: should the lock change hands in between, its new holder must not seem younger than its record.
+    const { mtimeMs: writtenAt } = await stat(file)
+    const isNonce = typeof nonce === "string" && /^[0-9a-f-]{36}$/.test(nonce)
+    if (isNonce && isProcessIdentity({ pid, birth })) return { pid, birth, nonce, writtenAt }
   } catch {
     // Nobody can tell whose lock this is: it counts as held.
   }
 }
 
-function isGone(pid: number): boolean {
-  try {
-    process.kill(pid, 0)
-    return false
-  } catch (error) {
-    return codeOf(error) === "ESRCH"
-  }
+/** Who waits for a lock asks again and again, and some systems take long to tell when a process was born. */
+let confirmed = { nonce: "", until: 0 }
+
+function isAlive(owner: LockOwner): boolean {
+  const { nonce, pid, writtenAt } = owner
+  if (confirmed.nonce === nonce && performance.now() < confirmed.until) return isRunning(pid)
+  if (!ownerAlive(owner, writtenAt)) return false
+  confirmed = { nonce, until: performance.now() + CONFIRMED_MS }
+  return true
 }
 
 const busy = () => new Error("OWNER_LOCK_BUSY")

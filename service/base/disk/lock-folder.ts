@@ -1,10 +1,10 @@
 // A lock that is a folder. Its one entry is named after its holder, and the folder comes and goes by a rename: it never
 // stands without that record, and of all who find its holder dead only one can put their own name there.
 import { randomUUID } from "node:crypto"
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { codeOf } from "../messages/failure.ts"
-import { birth, entryAlive, isRunning, type ProcessIdentity } from "../processes/process-table.ts"
+import { isRunning, ownerAlive, ownIdentity, type ProcessIdentity } from "../processes/process-table.ts"
 
 const RECORD = /^holder\.(\d+)\.([0-9a-f]*)\.[0-9a-f-]{36}$/
 /** How the systems refuse to rename a folder onto one that is not empty. */
@@ -12,11 +12,10 @@ const TAKEN = ["ENOTEMPTY", "EEXIST", ...(process.platform === "win32" ? ["EPERM
 
 /** A process that is told to end often does so in the middle of a transaction, which is over then. */
 const held = new Set<string>()
-let ownBirth: string | undefined
 
 function ownRecord(): string {
-  ownBirth ??= Buffer.from(birth(process.pid)).toString("hex")
-  return `holder.${process.pid}.${ownBirth}.${randomUUID()}`
+  const { pid, birth } = ownIdentity()
+  return `holder.${pid}.${Buffer.from(birth).toString("hex")}.${randomUUID()}`
 }
 
 /** One attempt. Asking whether the holder's process id was given out again is slow on some systems: `closely` does. */
@@ -44,7 +43,8 @@ function create(lock: string): boolean {
 
 function takeOver(lock: string, closely: boolean): boolean {
   const holder = lockHolder(lock)
-  if (!holder || mayLive(holder, closely)) return false
+  if (!holder || (closely ? ownerAlive(holder, writtenAt(join(lock, holder.record))) : isRunning(holder.pid)))
+    return false
   try {
     renameSync(join(lock, holder.record), join(lock, ownRecord()))
     return true
@@ -54,14 +54,8 @@ function takeOver(lock: string, closely: boolean): boolean {
   }
 }
 
-function mayLive(holder: ProcessIdentity, closely: boolean): boolean {
-  try {
-    return closely ? entryAlive(holder) : isRunning(holder.pid)
-  } catch {
-    // The system would not say: that is no proof of a death.
-    return true
-  }
-}
+/** A record that is gone was let go of just now. */
+const writtenAt = (record: string) => statSync(record, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
 
 /** None when the lock is free, or was made by something that leaves no record. */
 export function lockHolder(lock: string): (ProcessIdentity & { record: string }) | undefined {

@@ -80,16 +80,27 @@ function windowsBirth(pid: number): string {
 
 let own: ProcessIdentity | undefined
 
-export function currentProcessOwner(): ProcessIdentity {
+/** Without a birth where the system does not tell it. */
+export function ownIdentity(): ProcessIdentity {
   own ??= { pid: process.pid, birth: birth(process.pid) }
-  const known = own
-  if (known.birth) return { ...known }
+  return { ...own }
+}
+
+export function currentProcessOwner(): ProcessIdentity {
+  const known = ownIdentity()
+  if (known.birth) return known
   own = undefined
   throw new Error(UNCONFIRMED)
 }
 
-export function ownerAlive(owner: ProcessIdentity): boolean {
+/**
+ * Whether the process that left its identity somewhere may still run. One that left no birth is judged by when it
+ * wrote: a process that started later is another one.
+ */
+export function ownerAlive(owner: ProcessIdentity, writtenAt = Number.NEGATIVE_INFINITY): boolean {
   if (!isRunning(owner.pid)) return false
+  // A start that cannot be told proves nothing.
+  if (!owner.birth) return !(startedAt(owner.pid) > writtenAt + START_TOLERANCE_MS)
   const now = birth(owner.pid)
   // A probe that fails on a running process must not hand a live session's work to another.
   return now === "" ? isRunning(owner.pid) : now === owner.birth

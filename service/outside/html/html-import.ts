@@ -6,6 +6,7 @@ import type { JobRecord } from "../../../contracts/job.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { withRecoverableFileLock } from "../../base/disk/file-lock.ts"
 import { failure } from "../../base/messages/failure.ts"
+import { noteUnfinished } from "../../base/processes/unfinished.ts"
 import { refreshHtmlPreview } from "./html-refresh.ts"
 import { prepareSnapshot, readHtmlPreview, removeFolder, type SnapshotInput, saveSnapshot } from "./html-snapshots.ts"
 import { htmlProjectFiles } from "./reading/inventory.ts"
@@ -88,6 +89,7 @@ async function reuseWork(work: HtmlPreview, source: string, input: HtmlImportInp
 async function createWork(chosen: string, input: HtmlImportInput, options: HtmlPreviewOptions) {
   const id = `html-${randomBytes(12).toString("hex")}`
   const { html, work } = foldersOf(id, options)
+  const release = noteUnfinished(work, html)
   try {
     await mkdir(html)
     const { source, ...origin } = input.mode === "copied" ? await ownCopy(chosen, html, input) : { source: chosen }
@@ -97,6 +99,8 @@ async function createWork(chosen: string, input: HtmlImportInput, options: HtmlP
   } catch (error) {
     await Promise.allSettled([html, work].map(removeFolder))
     throw error
+  } finally {
+    release()
   }
 }
 

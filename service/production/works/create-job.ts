@@ -1,15 +1,17 @@
 // Every new work starts here, whichever door its document came through.
 
 import { randomBytes } from "node:crypto"
-import { copyFile, mkdir, rm, writeFile } from "node:fs/promises"
+import { copyFile, mkdir, writeFile } from "node:fs/promises"
 import { basename, extname, join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { newId } from "../../base/disk/ids.ts"
-import { resolveJobInput, uploadsDir } from "../../base/disk/paths.ts"
+import { resolveJobInput } from "../../base/disk/paths.ts"
 import { currentProcessOwner } from "../../base/processes/process-tree.ts"
+import { asDocument } from "../../base/processes/unfinished.ts"
 import { jobPath, patchJob, readStoredJob } from "../../workspace/jobs/job-store.ts"
+import { beginWork, untilWhole } from "../../workspace/jobs/unfinished-work.ts"
 import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
 
 type Settings = Partial<VideoSettings>
@@ -73,6 +75,7 @@ export async function createJob(
   }
 
   const id = newId()
+  const release = beginWork(id)
   const folder = jobPath(id)
   await mkdir(folder, { recursive: true })
   const name = basename(originalName || file)
@@ -107,6 +110,7 @@ export async function createJob(
   }
   if (rotateOutro) job.outroStyleAssigned = await steps.assignOutroStyle(settings)
   await writeJson(join(folder, "job.json"), job)
+  release()
   return job
 }
 
@@ -148,17 +152,14 @@ export async function createTextJob(
   const document = header ? `${header}\n\n${text}` : text
   if (document.length > MAX_TEXT) throw new Error("正文与来源信息合计不能超过60000字符")
 
-  const file = join(uploadsDir(), `text-${randomBytes(8).toString("hex")}.txt`)
-  try {
-    await mkdir(uploadsDir(), { recursive: true })
-    await writeFile(file, document)
-    const name = `${(title || "粘贴的文章").replace(/[/\\]/g, "_")}.txt`
-    const job = await createJob(file, settings, name, undefined, {}, deps)
-    const sourceMetadata = { title, sourceName, sourceUrl, publishedAt, inputKind: "text", urlFetched: false }
-    return await patchJob(job.id, { sourceMetadata })
-  } finally {
-    await rm(file, { force: true })
-  }
+  const name = `${(title || "粘贴的文章").replace(/[/\\]/g, "_")}.txt`
+  const sourceMetadata = { title, sourceName, sourceUrl, publishedAt, inputKind: "text", urlFetched: false }
+  return asDocument(`text-${randomBytes(8).toString("hex")}.txt`, document, file =>
+    untilWhole(async () => {
+      const { id } = await createJob(file, settings, name, undefined, {}, deps)
+      return patchJob(id, { sourceMetadata })
+    }),
+  )
 }
 
 function sourceField(value: unknown, limit = 200): string {

@@ -1,17 +1,19 @@
 // A storyboard that was written elsewhere becomes a new work: one way in for the workbench, agents and the command line.
 
 import { randomUUID } from "node:crypto"
-import { mkdir, readdir, rm, writeFile } from "node:fs/promises"
-import { basename, join } from "node:path"
+import { mkdir, readdir } from "node:fs/promises"
+import { basename } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { ReportWarning } from "../../../contracts/job-reports.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
-import { uploadsDir, workspaceDir } from "../../base/disk/paths.ts"
+import { workspaceDir } from "../../base/disk/paths.ts"
+import { asDocument } from "../../base/processes/unfinished.ts"
 import { inferStyle, migrateStoryboard } from "../../scenes/board/registry.ts"
 import { type PreparedStoryboard, prepareStoryboard } from "../../scenes/board/storyboard-check.ts"
 import { patchJob } from "../../workspace/jobs/job-store.ts"
+import { untilWhole } from "../../workspace/jobs/unfinished-work.ts"
 import { getMusicLibrary, resolveMusicSelection } from "../../workspace/settings/music-choice.ts"
 import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
 import { resolveTemplateSettings } from "../../workspace/settings/topic-templates.ts"
@@ -52,20 +54,17 @@ export async function createImportedStoryboardJob(
   await checkSettingsPaths(resolved)
 
   const { board, warnings, notes } = prepared
-  const file = join(uploadsDir(), `storyboard-${randomUUID()}.txt`)
-  try {
-    await mkdir(uploadsDir(), { recursive: true })
-    await writeFile(file, sourceText || quotesOf(board))
-    const name = `${board.title.replace(/[/\\]/g, "_")}.txt`
-    const job = await createJob(file, resolved, name, board, { rotateOutro, narrationSeed }, deps)
-    return await patchJob(job.id, {
-      sourceVerification: sourceText ? "provided-source-text" : "provided-quotes-only",
-      importWarnings: [...warnings, ...codeWarnings],
-      ...(notes.length && { importNotes: notes }),
-    })
-  } finally {
-    await rm(file, { force: true })
-  }
+  const name = `${board.title.replace(/[/\\]/g, "_")}.txt`
+  return asDocument(`storyboard-${randomUUID()}.txt`, sourceText || quotesOf(board), file =>
+    untilWhole(async () => {
+      const { id } = await createJob(file, resolved, name, board, { rotateOutro, narrationSeed }, deps)
+      return patchJob(id, {
+        sourceVerification: sourceText ? "provided-source-text" : "provided-quotes-only",
+        importWarnings: [...warnings, ...codeWarnings],
+        ...(notes.length && { importNotes: notes }),
+      })
+    }),
+  )
 }
 
 const refusal = (code: string, message: string, field: string) =>

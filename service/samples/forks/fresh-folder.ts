@@ -2,6 +2,7 @@
 import { mkdir, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { noteUnfinished } from "../../base/processes/unfinished.ts"
 
 export type FreshFolder = {
   directory: string
@@ -20,11 +21,14 @@ export async function inFreshFolder<Result>(
   fill: (folder: FreshFolder) => Promise<Result>,
 ): Promise<Result> {
   const folder = await createFolder(parent, name)
+  const release = noteUnfinished(folder.directory)
   try {
     return await fill(folder)
   } catch (error) {
     await rm(folder.directory, { recursive: true, force: true })
     throw error
+  } finally {
+    release()
   }
 }
 
