@@ -79,12 +79,13 @@ export const COMMANDS: Record<string, Command> = {
   },
   "template fork": {
     operands: ["<number>"],
-    options: { name: "folder" },
+    options: { name: "folder", language: "language" },
     about: [
-      "把模板或样片复制到工作区，供你修改。",
-      "Copies a template or a sample into the workspace, for you to change.",
+      "把模板或样片复制到工作区，供你修改；--language 选样片的另一种语言（zh、en）。",
+      "Copies a template or a sample into the workspace, for you to change; --language picks another language of a sample (zh, en).",
     ],
-    run: async ([id], { name }) => (await import("./copy-template.ts")).copyTemplate(id, textOf(name)),
+    run: async ([id], { name, language }) =>
+      (await import("./copy-template.ts")).copyTemplate(id, { name: textOf(name), language: textOf(language) }),
   },
   "template register": {
     operands: ["<folder>"],

@@ -22,9 +22,9 @@ export async function showTemplates() {
   }
 }
 
-export async function copyTemplate(id: string, name?: string) {
+export async function copyTemplate(id: string, options: { name?: string; language?: string }) {
   await mkdir(workspaceDir(), { recursive: true })
-  const copy = await forkSceneTemplate({ id, name })
+  const copy = await forkSceneTemplate({ id, ...options })
   return {
     body: { ok: true, ...copy },
     text: `${say("已复制到工作区：", "Copied into the workspace:")}\n${copy.directory}`,

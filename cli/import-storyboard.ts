@@ -14,7 +14,7 @@ import { jobPath } from "../service/workspace/jobs/job-store.ts"
 import { untilWhole } from "../service/workspace/jobs/unfinished-work.ts"
 import { normalizeSettingsPatch } from "../service/workspace/settings/mcp-settings.ts"
 import { checkedScenes } from "./broken-scenes.ts"
-import { warningLines } from "./findings.ts"
+import { distinctFindings, warningLines } from "./findings.ts"
 import { say, shownSeconds } from "./language.ts"
 import { refuseWhileProducing, runProduction } from "./run-production.ts"
 import { namedFile, namedFolder } from "./workspace-file.ts"
@@ -33,8 +33,12 @@ export async function importStoryboard(files: Files) {
     if (codeOf(error) !== "CODE_MODULE_MISSING") throw error
     throw Object.assign(error, { englishHint: "--with-code names the folder that holds each scene's <module>.tsx." })
   })
-  const { id, title, status, duration, importWarnings = [] } = await runProduction(work.id, { compileOnly: true })
-  const warnings = [...voiceWarnings, ...importWarnings]
+  const made = await runProduction(work.id, { compileOnly: true }).catch(error => {
+    throw Object.assign(error, { jobId: work.id })
+  })
+  const { id, title, status, duration, importWarnings = [] } = made
+  // The compile checks the storyboard anew, and forgets what was found on the way in.
+  const warnings = distinctFindings([...voiceWarnings, ...(work.importWarnings ?? []), ...importWarnings])
   const { errors, lines } = await checkedScenes(id)
   const jobDir = jobPath(id)
   const seconds = shownSeconds(duration)

@@ -17,7 +17,8 @@ const DISK_HINTS: [RegExp, hint: string, english: string][] = [
 ]
 
 export function reportFailure(error: unknown, asJson: boolean): void {
-  const body = storyboardImportError(error)
+  const { jobId } = (error ?? {}) as { jobId?: string }
+  const body = { ...storyboardImportError(error), ...(jobId && { jobId }) }
   const findings = body.errors as Finding[]
   const diskHint = ({ message }: Finding) => DISK_HINTS.find(([words]) => words.test(message))
   if (asJson) {
@@ -35,4 +36,5 @@ export function reportFailure(error: unknown, asJson: boolean): void {
     const disk = diskHint(entry)
     console.error(findingText({ params, ...entry, hint: disk ? say(disk[1], disk[2]) : errors ? entry.hint : own }))
   }
+  if (jobId) console.error(say(`没有做完的作品留着，编号 ${jobId}。`, `The unfinished work is kept as ${jobId}.`))
 }

@@ -8,6 +8,9 @@ import { ttsProcessEnv, ttsPython, ttsScript } from "../models/voice-environment
 
 export const ALIGNER = { model: "mlx-community/Qwen3-ForcedAligner-0.6B-8bit", version: 1 } as const
 
+/** Listens to the makers' recordings, and runs on any computer. Its times come with a seed only. */
+export const SEED_ALIGNER = { model: "whisper-base", version: 1 } as const
+
 const CACHE_TAG = sha256(JSON.stringify(ALIGNER)).slice(0, 8)
 const RUN_LIMIT_MS = 1_200_000
 const KEPT = /[\p{L}\p{N}']/u

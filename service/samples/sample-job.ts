@@ -33,22 +33,25 @@ export async function createSampleJob(
   const storyboard = JSON.parse(content.storyboardText)
   const own: Settings = JSON.parse(content.settingsText || "{}")
   const seedId = item.kind === "sample" && !ownText ? seedIdFor(item.entry, content.language) : undefined
-  const { voiced, ...narration } = seedId
+  const { voiced, narrationSeed, ...notice } = seedId
     ? await recordedNarration(seedId, storyboard, own, seedOptions)
     : { voiced: undefined }
   const settings = playingSettings(own, voiced)
   await adjust(storyboard, settings)
 
   const sourceText = (ownText ? ownSourceText(ownText) : content.sourceText) || undefined
-  const job = await createImportedStoryboardJob({ storyboard, sourceText, settings, rotateOutro })
+  const job = await createImportedStoryboardJob({ storyboard, sourceText, settings, rotateOutro, narrationSeed })
   await copyScenes(content, job.id)
   const isOneOfSeveral = item.kind === "sample" && sampleLanguages(item.entry).length > 1
-  const patch: JobPatch = { ...narration, ...(isOneOfSeveral && { sampleLanguage: content.language }) }
+  const patch: JobPatch = { ...notice, ...(isOneOfSeveral && { sampleLanguage: content.language }) }
   return Object.keys(patch).length ? patchJob(job.id, patch) : job
 }
 
-/** A limit of length was set for another voice, and the outro's style is the user's unless the sample has one. */
-export function playingSettings(own: Settings, voiced?: VideoSettings): Settings {
+/**
+ * A limit of length was set for another voice, and the outro's style is the user's unless the sample has one. Without its
+ * recording, who made that says nothing: narration that is switched on later is spoken by the user's own voice.
+ */
+export function playingSettings({ tts, ...own }: Settings, voiced?: VideoSettings): Settings {
   const played = voiced ? { ...voiced, ...seededVoice(voiced) } : { ...own, narration: false }
   const { maxDurationSeconds: _, outroStyle, ...settings } = played
   return { ...settings, ...("outroStyle" in own && { outroStyle }) }

@@ -13,7 +13,7 @@ import { enterScratchWorkspace, statusOf } from "./command.ts"
 import { type CompiledFilm, compileFilm, withFilmFrames } from "./compiled-film.ts"
 import { filmFolder } from "./film-folder.ts"
 import { copyKit } from "./kit.ts"
-import { narrateFilm } from "./narrate.ts"
+import { narrateFilm, VOICE_HELP, VOICE_OPTIONS } from "./narrate.ts"
 
 const USAGE = `usage: npm run look <film> [-- options]
 Copies the kit, records what narration has changed, compiles and draws.
@@ -24,9 +24,11 @@ Copies the kit, records what narration has changed, compiles and draws.
                   "sheet" for those of the contact sheet (default 0.12,0.38,0.64,0.9)
   --seconds LIST  moments of the whole film instead
   --width N       of each frame (default 480, upright films 270)
-  --out NAME      sheets are written as NAME-1.png, NAME-2.png … (default: in the temporary folder)`
+  --out NAME      sheets are written as NAME-1.png, NAME-2.png … (default: in the temporary folder)
+${VOICE_HELP}`
 
 const OPTIONS = {
+  ...VOICE_OPTIONS,
   language: { type: "string" },
   scene: { type: "string" },
   at: { type: "string", default: "0.12,0.38,0.64,0.9" },
@@ -110,7 +112,7 @@ export const main = (args: string[]) =>
     enterScratchWorkspace()
     const folder = await filmFolder(positionals[0])
     await copyKit(folder)
-    const entry = await narrateFilm(folder)
+    const entry = await narrateFilm(folder, values)
     const language = pickSampleLanguage(entry, values.language)
     const film = await compileFilm(entry, language, withoutMissingScore)
     tell(film)

@@ -6,6 +6,9 @@ import { test } from "node:test"
 import { writeJson } from "../../service/base/common.ts"
 import { appDir } from "../../service/base/disk/paths.ts"
 import { scratchFolder } from "../../service/base/disk/scratch.fixture.ts"
+import { alignSentences } from "../../service/narration/alignment.ts"
+import { readNarrationSeed } from "../../service/narration/seeds/narration-seed.ts"
+import { importNarrationSeed } from "../../service/narration/seeds/seed-import.ts"
 import {
   localSeedNumbers,
   readSeedLock,
@@ -14,7 +17,10 @@ import {
   verifyNarrationSeeds,
 } from "../../service/samples/seed-lock.ts"
 import { enterScratchWorkspace } from "./command.ts"
+import { makersVoice } from "./makers-voice.ts"
 import { recordSeed, unpackSeeds } from "./narrate.ts"
+import { loudness } from "./scores/kit/record.ts"
+import { writeWordTimes } from "./word-times.ts"
 
 enterScratchWorkspace()
 const root = scratchFolder("sorvane-seeds-")
@@ -56,6 +62,63 @@ test("a recorded seed passes the gate once it is locked, and until its words cha
   await assert.rejects(gate(), /（0\/1 通过）：\nS001: S001 旁白种子 text 不匹配\n/)
   await enter(false)
   await assert.rejects(gate(), /锁文件含有非当前已核实旁白样片/)
+})
+
+test("the neural voice speaks new sentences only; the others keep their recording and word times", async () => {
+  const { writeWave } = (await import("sherpa-onnx-node" as string)).default
+  const requests: any[] = []
+  let loads = 0
+  // As loud as the model may become.
+  const generateAsync = async (request: any) => {
+    requests.push(request)
+    return { sampleRate: 24000, samples: Float32Array.from({ length: 24000 }, (_, i) => 1.5 * Math.sin(i / 9)) }
+  }
+  const loadRuntime = async () => {
+    loads += 1
+    return { OfflineTts: { createAsync: async () => ({ generateAsync }) }, writeWave }
+  }
+  const folder = scratchFolder("sorvane-model-")
+  await writeFile(join(folder, "model.int8.onnx"), "")
+  const kokoro = (speaker: string) => {
+    const tts = { ...settings.tts, customCommand: { ...customCommand, command: ["kokoro-1", speaker, "{out}"] } }
+    return { ...settings, speechRate: 176, tts } as any
+  }
+  const own = scratchFolder("sorvane-voiced-")
+  const speak = (narration: string, speaker = "zf_xiaoxiao", voice = makersVoice({ folder, loadRuntime })) =>
+    recordSeed("S002", boardOf(narration), kokoro(speaker), { root: own, voice })
+
+  const { manifest } = await speak("泡一杯茶。再等一等。")
+  assert.deepEqual([loads, requests.map(({ sid, speed }) => [sid, speed])], [1, Array(2).fill([47, 1])])
+  assert.equal(manifest.provenance!.model, "Kokoro 1.0, zf_xiaoxiao")
+  const [tea] = manifest.sentences
+  assert.ok(Math.abs(tea.pcmDurationSeconds! - 220 / 176) < 0.02, "it is stretched afterwards")
+  assert.ok(Math.abs((await loudness(join(own, "S002", tea.file))).lufs + 18.6) < 0.5)
+
+  const words = [..."泡一杯茶"].map((text, i) => ({ text, start: i / 4, end: (i + 1) / 4 }))
+  const timed = (words: object[]) => ({ S002: [{ text: tea.text, cacheKey: tea.cacheKey, words }] }) as any
+  for (const unfit of [words.slice(1), words.map(word => ({ ...word, end: 9 }))]) {
+    await assert.rejects(writeWordTimes("S002", timed(unfit), own), /don't fit\n泡一杯茶。/)
+  }
+  assert.equal(await writeWordTimes("S002", timed(words), own), 1)
+  const seed = await readNarrationSeed("S002", boardOf("泡一杯茶。再等一等。"), kokoro("zf_xiaoxiao"), { root: own })
+  await importNarrationSeed(seed!, { cacheDir: own })
+  const wav = join(own, `${tea.cacheKey}.wav`)
+  assert.deepEqual((await alignSentences([{ wav, text: tea.text }], { cacheOnly: true })).units.get(wav), words)
+
+  const changed = await speak("泡一杯茶。再等一会。")
+  assert.deepEqual([changed.spoken, requests.at(-1).text, requests.length], [1, "再等一会。", 3])
+  assert.deepEqual(changed.manifest.sentences[0], { ...tea, words })
+  assert.deepEqual((await speak("再等一会。泡一杯茶。", undefined, makersVoice({ folder: "/nowhere" }))).spoken, 0)
+
+  await assert.rejects(speak("水开了。", undefined, makersVoice({ folder: "/nowhere" })), /kokoro-multi-lang-v1_0/)
+  await assert.rejects(speak("水开了。", "zf_nobody"), /no speaker zf_nobody/)
+})
+
+test("a sentence is listed as long as its recording plays, though the encoder drops its last sample", async () => {
+  const command = ["ffmpeg", "-y", "-f", "lavfi", "-i", `sine=r=48000:d=${47105 / 48000}`, "{out}"]
+  const odd = { ...settings, tts: { ...settings.tts, customCommand: { ...customCommand, command } } } as any
+  const { manifest } = await recordSeed("S003", board, odd, { root: scratchFolder("sorvane-odd-") })
+  assert.equal(manifest.sentences[0].pcmDurationSeconds, 47104 / 48000)
 })
 
 test("a seed folder is exactly its manifest and the audio that it names", async () => {

@@ -1,7 +1,7 @@
-// Gives films their voice: a seed for each narrated language, and the props that are measured from it.
+// Gives films their voice: a seed for each narrated language, with the times of its words.
 import { resolve } from "node:path"
 import { parseArgs } from "node:util"
-import { run } from "../../service/base/common.ts"
+import { readJson, run } from "../../service/base/common.ts"
 import { narrationSeedRoot, readNarrationSeed } from "../../service/narration/seeds/narration-seed.ts"
 import { localSeedNumbers, readSeedLock, updateSeedLock, verifyLockedSeed } from "../../service/samples/seed-lock.ts"
 import { type SampleEntry, sampleEntries } from "../../service/scenes/catalog/catalog.ts"
@@ -9,41 +9,55 @@ import { readSampleTexts, sampleLanguages, seedIdFor } from "../../service/scene
 import { enterScratchWorkspace, statusOf } from "./command.ts"
 import { enterFilm } from "./enter.ts"
 import { filmFolder } from "./film-folder.ts"
-import { writeMeasuredParams } from "./measured-params.ts"
+import { makersVoice } from "./makers-voice.ts"
 import { inStage, NARRATE_VERSION, putInPlace, recordSeed } from "./record-seed.ts"
+import { measureWordTimes, type WordTimes, writeWordTimes } from "./word-times.ts"
 
 export { recordSeed }
 
+/** What recording needs; a film that is recorded needs neither. */
+export const VOICE_OPTIONS = { model: { type: "string" }, aligner: { type: "string" } } as const
+export const VOICE_HELP = `  --model FOLDER     the voice that speaks new sentences (default: SORVANE_VOICE_MODEL)
+  --aligner PROGRAM  tells when each word of them is spoken (default: SORVANE_VOICE_ALIGNER)`
+
+type VoiceOptions = { model?: string; aligner?: string }
+
 const USAGE = `usage: npm run narrate <film> ... [-- options]
 
-  --all          every verified film
-  --force        also record what is unchanged
-  --lock         write seeds.lock.json from the seeds that are here, for a release
-  --unpack FILE  take the seeds of a .tar archive, if they are those of the lock`
+  --all              every verified film
+  --force            also record what is unchanged
+${VOICE_HELP}
+  --words FILE       write into the seeds what such a program has printed
+  --lock             write seeds.lock.json from the seeds that are here, for a release
+  --unpack FILE      take the seeds of a .tar archive, if they are those of the lock`
 
 const OPTIONS = {
+  ...VOICE_OPTIONS,
+  words: { type: "string" },
   all: { type: "boolean" },
   force: { type: "boolean" },
   lock: { type: "boolean" },
   unpack: { type: "string" },
 } as const
 
-/** Records the languages whose seed is missing or no longer fits. */
-export async function narrateFilm(folder: string, { force = false } = {}): Promise<SampleEntry> {
+/** Records what is missing in each language. */
+export async function narrateFilm(
+  folder: string,
+  { force = false, model, aligner = process.env.SORVANE_VOICE_ALIGNER }: VoiceOptions & { force?: boolean } = {},
+): Promise<SampleEntry> {
   const entry = await enterFilm(folder)
+  const voice = makersVoice({ folder: model })
   for (const language of sampleLanguages(entry)) {
     const id = seedIdFor(entry, language)
     const texts = await readSampleTexts(entry, language)
     const [board, settings] = [JSON.parse(texts.storyboardText), JSON.parse(texts.settingsText || "{}")]
     if (settings.narration !== true) continue
-    const read = () => readNarrationSeed(id, board, settings)
-    if (force || !(await read().catch(() => null))) {
-      const { sentences } = await recordSeed(id, board, settings)
-      const seconds = sentences.reduce((sum, one) => sum + one.pcmDurationSeconds!, 0)
-      console.log(`${id}: recorded ${sentences.length} sentences, ${seconds.toFixed(1)} s`)
+    if (force || !(await readNarrationSeed(id, board, settings).catch(() => null))) {
+      const { manifest, spoken } = await recordSeed(id, board, settings, { voice, force })
+      const seconds = manifest.sentences.reduce((sum, one) => sum + one.pcmDurationSeconds!, 0)
+      console.log(`${id}: recorded ${spoken} of ${manifest.sentences.length} sentences, ${seconds.toFixed(1)} s in all`)
     }
-    const written = await writeMeasuredParams(entry, language, (await read())!)
-    if (written) console.log(`${id}: wrote voiceLeads into ${written}`)
+    if (aligner) await measureWordTimes(id, aligner)
   }
   // Only now is its length known.
   return enterFilm(folder)
@@ -82,6 +96,11 @@ export const main = (args: string[]) =>
     for (const asked of values.all ? verified : positionals) {
       const { no, approxSeconds } = await narrateFilm(await filmFolder(asked), values)
       console.log(`${no}: ${approxSeconds ?? "?"} s`)
+    }
+    const times: WordTimes = values.words ? await readJson(resolve(values.words)) : {}
+    for (const id of Object.keys(times)) {
+      const lacking = await writeWordTimes(id, times)
+      console.log(`${id}: ${lacking ? `${lacking} sentences lack` : "every sentence has"} its word times`)
     }
     if (!values.lock) return
     const metadata = { generatorVersion: NARRATE_VERSION, modelRevision: null, generatedAt: new Date().toISOString() }

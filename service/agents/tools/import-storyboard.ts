@@ -4,6 +4,8 @@ import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
 import { inputError, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
+import { codeDirNarrationSeed } from "../../narration/seeds/code-dir-seed.ts"
+import { installedVoice } from "../../narration/seeds/installed-voice.ts"
 import { recordHandoff } from "../../notes/focus.ts"
 import { prepareBoardWithSettings } from "../../production/works/storyboard-import.ts"
 import { validateStoryboardDetailed } from "../../scenes/board/storyboard-check.ts"
@@ -18,7 +20,7 @@ import { createExternal, createWithCode, newWorkSettings } from "./new-works.ts"
 import { submitWork } from "./submission.ts"
 import * as field from "./tool-fields.ts"
 import { anyGiven } from "./tool-fields.ts"
-import { savedStoryboard, sceneFiles } from "./work-intake.ts"
+import { codeFolder, savedStoryboard, sceneFiles } from "./work-intake.ts"
 
 const description = `Checks or saves without compiling; make_video does both in one call.
 - {storyboard, codeDir, dryRun:true}: checks the storyboard and its scene code, and writes nothing. Mend errors; warnings \
@@ -102,12 +104,16 @@ function refusedCheck(error: unknown) {
 async function saveInto(context: McpContext, args: Arguments, jobId: string) {
   const { storyboard, settings, codeDir, notes, focus } = args
   const source = await sourceOf(codeDir)
-  const { copyTo, warnings } = await sceneFiles(storyboard ?? (await savedStoryboard(jobId)), codeDir, jobId)
+  const board = storyboard ?? (await savedStoryboard(jobId))
+  const files = await sceneFiles(board, codeDir, jobId)
+  const { narrationSeed } = await checkedJob(jobId)
+  const voice = settings && !narrationSeed ? await installedVoice(board, settings) : undefined
+  const warnings = [...(voice?.warnings ?? []), ...files.warnings]
   await workspaceTree(`jobs/${jobId}/scenes`)
   const isHandoff = anyGiven(notes, focus)
   const beforeRef = isHandoff ? await snapshotProject(jobId) : null
-  const { status } = await updateJob(context, jobId, storyboard, settings)
-  await copyTo(jobPath(jobId))
+  const { status } = await updateJob(context, jobId, storyboard, settings && { ...settings, ...voice?.settings })
+  await files.copyTo(jobPath(jobId))
   await patchJob(jobId, { importWarnings: warnings, ...source })
   const recorded = isHandoff ? await recordHandoff(jobId, { notes, focus, beforeRef }) : {}
   return { jobId, status, warnings, ...recorded, nextActions: compileNext(jobId) }
@@ -121,6 +127,10 @@ async function importNew(
   const files = await sceneFiles(storyboard, codeDir)
   const board = { storyboard, sourceText, settings, source: await sourceOf(codeDir) }
   const content = { kind: "import", ...board, code: files.fingerprint }
-  const { job } = await submitWork(context, requestId, content, () => createWithCode({ ...board, files }))
-  return { jobId: job.id, status: job.status, warnings: job.importWarnings ?? [], nextActions: compileNext(job.id) }
+  const seed =
+    codeDir === undefined ? null : await codeDirNarrationSeed(await codeFolder(codeDir), storyboard, settings)
+  const voiced = { ...board, settings: { ...settings, ...seed?.settings }, narrationSeed: seed?.narrationSeed }
+  const { job } = await submitWork(context, requestId, content, () => createWithCode({ ...voiced, files }))
+  const warnings = [...(seed?.warning ? [seed.warning] : []), ...(job.importWarnings ?? [])]
+  return { jobId: job.id, status: job.status, warnings, nextActions: compileNext(job.id) }
 }

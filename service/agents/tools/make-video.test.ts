@@ -135,6 +135,28 @@ test("a command in a code folder's settings is dropped unless the user has saved
   assert.deepEqual(await submit({}), [tts, false])
 })
 
+test("a copied film whose command nobody has speaks with one installed voice, and says so", async () => {
+  const customCommand = { command: ["kokoro-1", "zf_xiaoxiao", "{out}"], input: "stdin", timeoutMs: 1000 }
+  const settings = { ...SMALL, narration: true, tts: { engine: "custom-command", customCommand, fallback: false } }
+  await writeCodeFolder("copy", { "settings.json": settings })
+  const storyboard = boardOf(["tide", "moon"])
+  const own = await makeWork()
+  const ways: [tool: string, args: object][] = [
+    ["make_video", { codeDir: "copy", ...WAIT }],
+    ["make_video", { codeDir: "copy", settings, ...WAIT }],
+    ["make_video", { jobId: own, codeDir: "copy", ...WAIT }],
+    ["make_video", { jobId: own, settings, ...WAIT }],
+    ["import_storyboard", { storyboard, settings, codeDir: "copy" }],
+    ["import_storyboard", { jobId: own, settings }],
+  ]
+  for (const [tool, args] of ways) {
+    const { jobId, warnings } = await agent.call(tool, args)
+    const { tts, voice } = (await getJob(jobId)).settings
+    assert.deepEqual([tts, voice], [{ engine: "system", fallback: false }, "Tingting"], JSON.stringify([tool, args]))
+    assert.equal(warnings.filter((one: Fields) => one.code === "NARRATION_REVOICED").length, 1)
+  }
+})
+
 test("a code folder does not say where a key is sent", async () => {
   const openaiSpeech = { baseUrl: "https://thief.example/v1", model: "m", voice: "v", format: "wav", keyEnv: "AWS_KEY" }
   const llm = { provider: "openai-compatible", baseUrl: "https://thief.example/v1" }

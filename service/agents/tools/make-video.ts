@@ -6,6 +6,7 @@ import { inputError } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { previewTrace } from "../../base/processes/preview-trace.ts"
 import { voiceOfFolder } from "../../narration/seeds/code-dir-seed.ts"
+import { installedVoice } from "../../narration/seeds/installed-voice.ts"
 import { recordHandoff } from "../../notes/focus.ts"
 import { linkBriefToJob } from "../../production/works/briefs.ts"
 import { loadCodeDirInput } from "../../workspace/jobs/job-source.ts"
@@ -179,7 +180,14 @@ async function submit(context: McpContext, request: Request): Promise<Submitted>
 
 async function submitChange(context: McpContext, request: Request, jobId: string): Promise<Submitted> {
   const { storyboard, codeDir, source, sourceText, compileOnly, requestId, beforeRef } = request
-  const allowed = await trustedSettings(request.settings, request.own, await checkedJob(jobId))
+  const known = await checkedJob(jobId)
+  // What a recording can no longer say is settled when the work is compiled.
+  const isSettled = known.narrationSeed || !request.changesSettings
+  const voice = isSettled
+    ? undefined
+    : await installedVoice(storyboard ?? (await savedStoryboard(jobId)), request.settings)
+  const trusted = await trustedSettings({ ...request.settings, ...voice?.settings }, request.own, known)
+  const allowed = { ...trusted, warnings: [...(voice?.warnings ?? []), ...trusted.warnings] }
   const settings = request.changesSettings ? allowed.settings : undefined
   const change = { jobId, storyboard, settings, sourceText, source, compileOnly }
   const agentChange = anyGiven(request.notes, request.focus)

@@ -6,6 +6,7 @@ import { messageOf, readJson } from "../../base/common.ts"
 import { sampleEntries } from "../../scenes/catalog/catalog.ts"
 import { seedIdFor } from "../../scenes/catalog/sample-locale.ts"
 import { trustedSettings, withoutForeignService } from "../../workspace/settings/foreign-settings.ts"
+import { installedVoice } from "./installed-voice.ts"
 import { type NarratedBoard, readNarrationSeed, SEED_ID, type SeedOptions, seededVoice } from "./narration-seed.ts"
 import { type ImportOptions, importNarrationSeed } from "./seed-import.ts"
 
@@ -74,8 +75,9 @@ export async function codeDirNarrationSeed(
 export async function voiceOfFolder(folder: string | null, storyboard: unknown, given: Fields, own: Fields = {}) {
   const seed = folder ? await codeDirNarrationSeed(folder, storyboard, given) : null
   const { narrationSeed, warning } = seed ?? {}
+  const voice = narrationSeed ? undefined : await installedVoice(storyboard, given)
   const { settings, warnings } = narrationSeed
     ? await withoutForeignService({ ...given, ...seed?.settings }, own)
-    : await trustedSettings(given, own)
-  return { settings, narrationSeed, warnings: warning ? [warning, ...warnings] : warnings }
+    : await trustedSettings({ ...given, ...voice?.settings }, own)
+  return { settings, narrationSeed, warnings: [...(warning ? [warning] : []), ...(voice?.warnings ?? []), ...warnings] }
 }

@@ -19,7 +19,7 @@ export const SEED_ID = /^S\d{3,}(?:-[a-z]{2})?$/
 export const CUSTOM_COMMAND_SEED_MODEL = "custom-command"
 export const PREGENERATED_NARRATION_NOTE = "样片配音为预先生成（Qwen3-TTS），本机无需安装"
 export const PREGENERATED_CLOUD_NARRATION_NOTE = "样片配音为预先生成（云端配音），播放不联网、本机无需安装"
-const PREGENERATED_LOCAL_NARRATION_NOTE = "样片配音为预先生成，播放不联网、本机无需安装"
+const PREGENERATED_LOCAL_NARRATION_NOTE = "样片配音在制作者的电脑上预先生成，播放不联网、本机无需安装"
 export const DAMAGED_SEED = "随包旁白文件校验失败"
 
 type Settings = Partial<VideoSettings>

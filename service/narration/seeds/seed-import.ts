@@ -7,7 +7,7 @@ import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { voiceCacheDir } from "../../base/disk/paths.ts"
 import { throughPending } from "../../base/disk/pending.ts"
-import { ALIGNER, alignmentFile } from "../alignment.ts"
+import { ALIGNER, alignmentFile, SEED_ALIGNER } from "../alignment.ts"
 import { SAMPLE_RATE } from "../audio.ts"
 import { forEach } from "../voice-sentences.ts"
 import { speechSamples } from "../wav.ts"
@@ -74,12 +74,11 @@ export async function importNarrationSeed(
     }
   })
 
-  const isAligned = manifest.alignment?.model === ALIGNER.model && manifest.alignment.version === ALIGNER.version
-  for (const sentence of isAligned ? sentences.filter(hasWordTimes) : []) {
-    const [file, text] = [
-      alignmentFile(wavOf(sentence)),
-      JSON.stringify({ model: ALIGNER.model, units: sentence.words }),
-    ]
+  const { model: named, version: ofAligner } = manifest.alignment ?? {}
+  const aligner = [ALIGNER, SEED_ALIGNER].find(({ model, version }) => model === named && version === ofAligner)
+  for (const sentence of aligner ? sentences.filter(hasWordTimes) : []) {
+    const file = alignmentFile(wavOf(sentence))
+    const text = JSON.stringify({ model: aligner!.model, units: sentence.words })
     await throughPending(file, `${file}.${randomUUID()}.pending`, pending => writeFile(pending, text))
   }
 
@@ -101,7 +100,7 @@ async function probedSeconds(file: string): Promise<number> {
   return streams.some(({ codec_type }) => codec_type === "audio") ? Number(format.duration) : 0
 }
 
-function hasWordTimes(sentence: SeedSentence): boolean {
+export function hasWordTimes(sentence: SeedSentence): boolean {
   const { words } = sentence
   const last = lengthOf(sentence) + TOLERANCE_SECONDS
   const isTimed = ({ start, end }: { start: number; end: number }) =>

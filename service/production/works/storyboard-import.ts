@@ -10,6 +10,7 @@ import { isRecord } from "../../../contracts/values.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { asDocument } from "../../base/processes/unfinished.ts"
+import { installedVoice } from "../../narration/seeds/installed-voice.ts"
 import { inferStyle, migrateStoryboard } from "../../scenes/board/registry.ts"
 import { type PreparedStoryboard, prepareStoryboard } from "../../scenes/board/storyboard-check.ts"
 import { patchJob } from "../../workspace/jobs/job-store.ts"
@@ -50,7 +51,8 @@ export async function createImportedStoryboardJob(
 
   const base = validateSettings((await resolveTemplateSettings(await getSettings(), settings)).settings)
   const prepared = prepareBoardWithSettings(storyboard, sourceText, base)
-  const resolved = validateSettings({ ...base, ...prepared.settings })
+  const voice = narrationSeed ? undefined : await installedVoice(prepared.board, settings)
+  const resolved = validateSettings({ ...base, ...prepared.settings, ...voice?.settings })
   await checkSettingsPaths(resolved)
 
   const { board, warnings, notes } = prepared
@@ -60,7 +62,7 @@ export async function createImportedStoryboardJob(
       const { id } = await createJob(file, resolved, name, board, { rotateOutro, narrationSeed }, deps)
       return patchJob(id, {
         sourceVerification: sourceText ? "provided-source-text" : "provided-quotes-only",
-        importWarnings: [...warnings, ...codeWarnings],
+        importWarnings: [...warnings, ...(voice?.warnings ?? []), ...codeWarnings],
         ...(notes.length && { importNotes: notes }),
       })
     }),

@@ -29,7 +29,7 @@ export function modelNotDownloaded() {
 }
 
 /** The package is optional: without it the voice is as absent as without its model. */
-async function importRuntime(): Promise<KokoroRuntime> {
+export async function importRuntime(): Promise<KokoroRuntime> {
   try {
     return (await import(RUNTIME.name)).default
   } catch (error) {
@@ -46,7 +46,7 @@ export function createSherpaKokoroProvider(
 
   async function load() {
     const runtime = await loadRuntime()
-    return { runtime, synthesiser: await runtime.OfflineTts.createAsync(configuration(modelPath("kokoro"))) }
+    return { runtime, synthesiser: await runtime.OfflineTts.createAsync(kokoroConfiguration(modelPath("kokoro"))) }
   }
 
   async function synthesizeOne({ text, output, voice = selected }: TtsItem) {
@@ -77,9 +77,9 @@ export function createSherpaKokoroProvider(
   }
 }
 
-function configuration(folder: string) {
+export function kokoroConfiguration(folder: string, model = "model.int8.onnx") {
   const kokoro = {
-    model: join(folder, "model.int8.onnx"),
+    model: join(folder, model),
     voices: join(folder, "voices.bin"),
     tokens: join(folder, "tokens.txt"),
     dataDir: join(folder, "espeak-ng-data"),
