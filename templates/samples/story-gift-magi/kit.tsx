@@ -318,9 +318,21 @@ export function Stage({
   )
 }
 
+/** A later drawing of a plate, and how much of it shows yet. */
+type Later = readonly [name: string, shown: number]
+
+/** What a slot shows at this moment, back to front. A picture of the user's own stays throughout. */
+export function drawings(of: SceneInput, name: string, later: readonly Later[]) {
+  const first = { name, asset: slot(of, name), opacity: 1 }
+  if (assets(of)[name]) return [first]
+  const all = [first, ...later.map(([next, shown]) => ({ name: next, asset: slot(of, next), opacity: clamp(shown) }))]
+  return all.slice(all.findLastIndex(({ opacity }) => opacity === 1))
+}
+
 /** A slot's plate held still, for a camera to move. */
-export function Backdrop({ of, name }: { of: SceneInput; name: string }) {
-  return <Plate asset={slot(of, name)} frame={of.frame} p={0} from={[1, 0, 0]} to={[1, 0, 0]} />
+export function Backdrop({ of, name, later = [] }: { of: SceneInput; name: string; later?: readonly Later[] }) {
+  const still = { frame: of.frame, p: 0, from: [1, 0, 0], to: [1, 0, 0] } as const
+  return drawings(of, name, later).map(drawing => <Plate key={drawing.name} {...still} {...drawing} />)
 }
 
 type PanelProps = {
@@ -352,6 +364,15 @@ export function Panel({ asset, frame, side, y0, y1, p, dx = 0, opacity = 1, zoom
       </div>
     </div>
   )
+}
+
+type PortraitProps = Omit<PanelProps, "asset" | "frame"> & { of: SceneInput; name: string; later?: readonly Later[] }
+
+/** A slot's upright picture in its panel. */
+export function Portrait({ of, name, later = [], ...panel }: PortraitProps) {
+  return drawings(of, name, later).map(({ name: key, ...drawing }) => (
+    <Panel key={key} {...panel} {...drawing} frame={of.frame} />
+  ))
 }
 
 /** The gold line between two panels, drawn from the top. */
@@ -523,21 +544,39 @@ export function HairFlow({
     const length = len * clamp(p)
     if (length <= 2) return
     const random = seeded(seed)
-    for (let i = 0; i < 46; i++) {
+    const strands = Array.from({ length: 46 }, () => {
       const [across, phase, sway] = [random() - 0.5, 6.28 * random(), 10 + 22 * random()]
       const [thickness, shade] = [0.8 + 2.2 * random(), random()]
-      const [red, green, blue] = color.split(",").map(part => Math.round(Number(part) * (0.75 + 0.5 * shade)))
-      pen.strokeStyle = `rgba(${red + 20},${green},${blue},${0.35 + 0.45 * shade})`
-      pen.lineWidth = thickness
-      pen.beginPath()
-      pen.moveTo(x + across * 0.55 * width, top)
+      const line = new Path2D()
+      line.moveTo(x + across * 0.55 * width, top)
       for (let k = 1; k <= 24; k++) {
         const v = k / 24
         const wave = Math.sin(7 * v + 1.6 * t + phase) * sway * (0.3 + v)
-        pen.lineTo(x + across * width * (0.55 + 0.7 * v) + wave, top + length * v)
+        line.lineTo(x + across * width * (0.55 + 0.7 * v) + wave, top + length * v)
       }
-      pen.stroke()
+      return { line, thickness, shade }
+    })
+    // Fine strands alone read as scratches on the picture: they are the shine on broad, dark locks.
+    const [red, green, blue] = color.split(",").map(Number)
+    for (const { line, thickness, shade } of strands) {
+      const dark = 0.5 + 0.35 * shade
+      pen.strokeStyle = `rgb(${dark * red},${0.75 * dark * green},${0.75 * dark * blue})`
+      pen.lineWidth = 0.05 * width + 4 * thickness
+      pen.stroke(line)
     }
+    for (const { line, thickness, shade } of strands) {
+      const bright = 0.75 + 0.5 * shade
+      pen.strokeStyle = `rgba(${bright * red + 20},${bright * green},${bright * blue},${0.15 + 0.35 * shade})`
+      pen.lineWidth = thickness
+      pen.stroke(line)
+    }
+    // The lock fades out towards both ends.
+    const ends = pen.createLinearGradient(0, top, 0, top + length)
+    for (const at of [0, 0.12, 0.7, 1]) ends.addColorStop(at, at % 1 ? "#000" : "transparent")
+    pen.globalCompositeOperation = "destination-in"
+    pen.fillStyle = ends
+    pen.fillRect(0, 0, W, H)
+    pen.globalCompositeOperation = "source-over"
   }
   return <Sheet frame={frame} draw={draw} style={{ opacity }} />
 }

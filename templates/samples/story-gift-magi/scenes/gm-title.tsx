@@ -269,9 +269,21 @@ function Stage({ k, from = [1, 0, 0], to = [1.08, 0, 0], origin = "50% 50%", ext
   )
 }
 
+/** A later drawing of a plate, and how much of it shows yet. */
+type Later = readonly [name: string, shown: number]
+
+/** What a slot shows at this moment, back to front. A picture of the user's own stays throughout. */
+function drawings(of: SceneInput, name: string, later: readonly Later[]) {
+  const first = { name, asset: slot(of, name), opacity: 1 }
+  if (assets(of)[name]) return [first]
+  const all = [first, ...later.map(([next, shown]) => ({ name: next, asset: slot(of, next), opacity: clamp(shown) }))]
+  return all.slice(all.findLastIndex(({ opacity }) => opacity === 1))
+}
+
 /** A slot's plate held still, for a camera to move. */
-function Backdrop({ of, name }: { of: SceneInput; name: string }) {
-  return <Plate asset={slot(of, name)} frame={of.frame} p={0} from={[1, 0, 0]} to={[1, 0, 0]} />
+function Backdrop({ of, name, later = [] }: { of: SceneInput; name: string; later?: readonly Later[] }) {
+  const still = { frame: of.frame, p: 0, from: [1, 0, 0], to: [1, 0, 0] } as const
+  return drawings(of, name, later).map(drawing => <Plate key={drawing.name} {...still} {...drawing} />)
 }
 
 type GlowProps = { x: number; y: number; r: number; t: number; amount?: number; color?: string; seed?: number }

@@ -17,6 +17,10 @@ import {
 import { gouache, SNOW } from "./light.ts"
 
 export const NIGHT = ["#111a3c", "#27396b", "#5f6f9e", "#b39aa0"]
+/** A winter afternoon under snow clouds, when the lamps are already lit. */
+export const AFTERNOON = ["#7484b4", "#a6abcc", "#dcc8cc"]
+/** Four o'clock, in December. */
+export const DUSK = ["#2c3a72", "#6d6a9c", "#d49c98"]
 const IRON = "#1c1f36"
 
 export const flakes = (x: number, y: number, w: number, h: number, count: number) =>

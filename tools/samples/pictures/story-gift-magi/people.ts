@@ -7,7 +7,7 @@ export const [CHESTNUT, SHINE] = ["#7c4126", "#c47f45"]
 export const BODICE: Cloth = ["#b5484a", "#7c2f3c", "#ea8a68"]
 export const SKIRT: Cloth = ["#7c2f3c", "#54202e", "#b5484a"]
 const JACKET: Cloth = ["#8a5c3a", "#573626", "#c4935c"]
-const OVERCOAT: Cloth = ["#3f5f73", "#283c52", "#9a9a84"]
+export const OVERCOAT: Cloth = ["#3f5f73", "#283c52", "#9a9a84"]
 const PLUM: Cloth = ["#3d3a62", "#25223f", "#7a70a0"]
 
 export const DELLA: Person = {
@@ -34,15 +34,31 @@ const hat = () =>
   ink("-142 -40 10, -70 -64 26, 20 -82 26, 118 -84 10", JACKET[1]) +
   fill(leaf(-70, -90, 84, -140, 26), "#e8d4ac")
 
+/** What Madame Sofronie left of it, not curled yet. */
+function cropped() {
+  const { back, front } = swept(CHESTNUT, SHINE)
+  const tip = (i: number) => fill(leaf(-108 + i * 17, 34 + i * 8, 52, 118 - i * 11, 24), i % 2 ? CHESTNUT : "#8f5030")
+  return { back: back + times(6, tip), front }
+}
+export const DELLA_CROPPED: Person = { ...DELLA, hair: cropped }
+
 /** In her old brown jacket and her old brown hat. */
 export const DELLA_OUT: Person = {
   ...DELLA,
   hair() {
-    const { back, front } = curls(CHESTNUT, SHINE)
+    const { back, front } = cropped()
     return { back, front: front + hat() }
   },
   clothes: seated => dress(JACKET, SKIRT, BODICE[0], seated),
   sleeves: JACKET,
+}
+/** On her way to Madame Sofronie. */
+export const DELLA_LEAVING: Person = {
+  ...DELLA_OUT,
+  hair() {
+    const { back, front } = swept(CHESTNUT, SHINE)
+    return { back, front: front + hat() }
+  },
 }
 
 export const JIM: Person = {
@@ -102,8 +118,8 @@ export function tresses(course: string, count: number): string {
   }
   const strand = () => {
     const from = Math.floor(between(0, points.length - 2))
-    const line = lock(between(-0.48, 0.48), between(2, 9), from, Math.min(points.length - 1, from + oneOf([2, 3, 4])))
-    return ink(line, oneOf([SHINE, SHINE, "#e0a460", "#9c5830", "#522818", "#522818"]), between(0.4, 0.85))
+    const line = lock(between(-0.48, 0.48), between(4, 13), from, Math.min(points.length - 1, from + oneOf([2, 3, 4])))
+    return ink(line, oneOf([SHINE, "#b0703c", "#9c5830", "#8a4a2a", "#6a3820", "#5a2c1a"]), between(0.3, 0.6))
   }
   const [x, y, width] = points[points.length - 1]
   const tip = () => {

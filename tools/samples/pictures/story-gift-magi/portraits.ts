@@ -1,25 +1,40 @@
 // The upright plates of the two split screens, 960 by 1720. A panel shows 1080 of that height at a time.
-import { blob, box, dry, fill, form, glow, ink, leaf, oval, place, soft, times } from "../../paint/brush.ts"
-import { figure, limb } from "../../paint/figure.ts"
+import {
+  blob,
+  box,
+  dry,
+  fill,
+  form,
+  glow,
+  ink,
+  leaf,
+  oval,
+  type Placing,
+  place,
+  soft,
+  times,
+} from "../../paint/brush.ts"
+import { type Face, figure, limb } from "../../paint/figure.ts"
 import { dusk, gouache, indoors, shadow } from "./light.ts"
-import { BODICE, CHESTNUT, DELLA, JIM_AT_HOME, SHINE, SKIRT, tresses } from "./people.ts"
+import { BODICE, CHESTNUT, DELLA, JIM_AT_HOME, OVERCOAT, SHINE, SKIRT, tresses } from "./people.ts"
 import { chain, goldWatch, lamplight } from "./props.ts"
-import { couch, curtain, landscape, nightWindow, rug, sconce, walls } from "./room.ts"
+import { couch, curtain, frieze, landscape, nightWindow, rug, sconce, walls } from "./room.ts"
 
 /** Seen between y 360 and y 1600. */
-export function watch(): string {
+function withHisWatch(face: Face): string {
   const jim = figure(JIM_AT_HOME, {
     at: { x: 350, y: 960, size: 1.5 },
-    face: { eyes: "lowered", nod: 7 },
+    face,
     near: { through: limb("-74 66, -96 250, 10 292"), hand: "closed" },
     far: { through: limb("70 66, 150 260, 214 206"), bend: -8 },
     legs: [limb("50 340, 56 600, 56 860"), limb("-48 340, -50 600, -50 860")],
   })
   return indoors(
     place({ size: 1.3 }, walls(768, 1060, 1330)),
-    sconce({ x: 800, y: 690, size: 1.1 }),
+    frieze(960, 650),
+    sconce({ x: 800, y: 790, size: 1.1 }),
     dusk(0.55, 0.55),
-    lamplight(800, 690, 520),
+    lamplight(800, 790, 480),
     jim.far,
     jim.body,
     jim.head,
@@ -29,6 +44,9 @@ export function watch(): string {
     goldWatch({ x: 728, y: 1150, size: 0.74, turn: -12 }),
   )
 }
+
+export const watch = () => withHisWatch({ eyes: "lowered", nod: 7 })
+export const watchAdmiring = () => withHisWatch({ eyes: "open", mouth: "laugh", brows: 8, nod: -3 })
 
 function dellaFromBehind(): string {
   const sleeve = (flip: boolean) =>
@@ -101,6 +119,7 @@ export function hair(): string {
   )
   return indoors(
     walls(960, 1130, 1420),
+    frieze(960, 170),
     rug(510, 1600, 560),
     nightWindow(800, -20, 220, 970),
     curtain({ x: 716, y: -20, size: 1.5 }),
@@ -112,15 +131,16 @@ export function hair(): string {
 }
 
 /** Her palm at (460, 1120); seen between y 170 and y 1330. */
-export function short(): string {
+function holdingOut(face: Face): string {
   const della = figure(DELLA, {
-    at: { x: 670, y: 780, size: 1.55, flip: true },
-    face: { eyes: "open", mouth: "laugh", brows: 6, nod: -4 },
-    near: { through: limb("-44 62, -50 208, 68 222"), bend: -6, handSize: 1.45 },
+    at: { x: 744, y: 780, size: 1.55, flip: true },
+    face,
+    near: { through: limb("-44 62, -20 220, 116 222"), bend: -6, handSize: 1.45 },
     far: { through: limb("50 60, 70 190, 40 230"), hand: "hidden" },
   })
   return indoors(
     place({ size: 1.3 }, walls(768, 900, 1330)),
+    frieze(960, 370),
     sconce({ x: 170, y: 520, size: 1.15 }),
     dusk(0.5, 0.45),
     lamplight(170, 520, 560),
@@ -133,12 +153,34 @@ export function short(): string {
   )
 }
 
+export const short = () => holdingOut({ eyes: "open", mouth: "laugh", brows: 6, nod: -4 })
+export const shortPuzzled = () => holdingOut({ eyes: "open", mouth: "still", brows: 14, nod: 2 })
+export const shortSurprised = () => holdingOut({ eyes: "wide", mouth: "open", brows: 12, nod: -2 })
+
+/** His overcoat, thrown over the end of the couch; its collar is at the origin. */
+const thrownCoat = (at: Placing) =>
+  place(
+    at,
+    gouache(
+      ink("-60 0 70, -128 96 74, -150 230 62", OVERCOAT[1]),
+      ink("-152 236 66, -154 252 64", OVERCOAT[2]),
+      form(
+        blob("-110 -20, -50 -76, 40 -84, 130 -40!, 190 120, 210 330!, 120 300, 60 344, -10 300!, -30 170, -96 70"),
+        OVERCOAT[0],
+        dry(12, ink("-80 -30 30, 30 -66 30, 110 -30 24", OVERCOAT[2], 0.8), ink("170 60 50, 190 330 60", OVERCOAT[1])),
+        ink("10 -40 4, 30 140 9, 20 320 4", OVERCOAT[1]),
+        ink("70 -50 4, 104 140 9, 110 310 4", OVERCOAT[1]),
+      ),
+      ink("-70 -44 30, 0 -58 34, 74 -50 24", OVERCOAT[1]),
+    ),
+  )
+
 /** His empty watch pocket at (480, 900); seen between y 330 and y 1500. */
-export function onCouch(): string {
+function resting(face: Face): string {
   const at = { x: 408, y: 742, turn: -26 }
   const jim = figure(JIM_AT_HOME, {
     at,
-    face: { eyes: "laughing", mouth: "laugh", nod: 8, brows: 5 },
+    face,
     near: { through: limb("-78 66, -190 190, -104 216"), hand: "closed", bend: -30 },
     far: { through: limb("70 50, 200 -50, 70 -110"), hand: "hidden" },
     legs: [limb("50 330, 210 470, 90 730"), limb("-44 340, 60 520, -80 710")],
@@ -150,9 +192,11 @@ export function onCouch(): string {
   )
   return indoors(
     walls(960, 980, 1290),
+    frieze(960, 520),
     rug(520, 1480, 620),
-    landscape({ x: 790, y: 560 }),
+    landscape({ x: 790, y: 690 }),
     couch({ x: 500, y: 1090, size: 1.35 }),
+    thrownCoat({ x: 856, y: 970 }),
     dusk(0.48, 0.45),
     glow(380, 640, 480, "#ffc878", 0.5),
     shadow(760, 1470, 190, 22),
@@ -163,3 +207,6 @@ export function onCouch(): string {
     jim.near,
   )
 }
+
+export const couchLaughing = () => resting({ eyes: "laughing", mouth: "laugh", nod: 8, brows: 5 })
+export const couchTender = () => resting({ eyes: "open", mouth: "smile", nod: 20, brows: 12 })

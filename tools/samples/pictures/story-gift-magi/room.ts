@@ -1,6 +1,6 @@
 // The flat: its walls and its furniture, to be set up anew for each view.
 import { blob, box, dry, fill, form, ink, leaf, oneOf, oval, type Placing, place, times } from "../../paint/brush.ts"
-import { flakes, NIGHT, skyline } from "./city.ts"
+import { AFTERNOON, flakes, NIGHT, skyline } from "./city.ts"
 import { BRASS, DARK, faint, gouache, SNOW, shadow, WOOD } from "./light.ts"
 import { candle, garland } from "./props.ts"
 
@@ -32,6 +32,18 @@ export function walls(width: number, rail: number, floor: number, paper = "#8a83
   ].join("")
 }
 
+/** The dark frieze above the picture rail, down to `y`: the captions of the split screens stand on it. */
+export function frieze(width: number, y: number): string {
+  const swag = (i: number) =>
+    ink(`${i * 160} ${y - 96} 3, ${i * 160 + 80} ${y - 56} 7, ${i * 160 + 160} ${y - 96} 3`, "#6b4a30") +
+    fill(oval(i * 160, y - 98, 9), "#7d5634")
+  return gouache(
+    form(box(-20, -20, width + 40, y + 20), "#33211b", times(Math.ceil(width / 160) + 1, swag)),
+    fill(box(-20, y - 14, width + 40, 26), "#8a5c3a"),
+    fill(box(-20, y - 14, width + 40, 7), "#c4935c"),
+  )
+}
+
 export function rug(x: number, y: number, r: number): string {
   const bands = Object.entries({ "#d6a45c": 0.92, "#4c5f66": 0.88, "#a34a42": 0.79 })
   return gouache(
@@ -43,23 +55,31 @@ export function rug(x: number, y: number, r: number): string {
   )
 }
 
+const OUTSIDE = {
+  night: { sky: NIGHT.slice(0, 3), far: "#4a5a8c", near: "#26335a" },
+  afternoon: { sky: AFTERNOON, far: "#9aa2c4", near: "#66719e" },
+}
+
 /** The glass is the given rectangle; behind it, roofs in the snow. */
-export function nightWindow(x: number, y: number, w: number, h: number, panes = 1): string {
+export function window(x: number, y: number, w: number, h: number, panes: number, hour: keyof typeof OUTSIDE): string {
   const foot = y + h
+  const { sky, far, near } = OUTSIDE[hour]
   const view = [
-    skyline(x - 30, x + w, foot - 300, foot, "#4a5a8c", 0.7),
-    skyline(x - 50, x + w, foot - 200, foot, "#26335a"),
+    skyline(x - 30, x + w, foot - 300, foot, far, 0.7),
+    skyline(x - 50, x + w, foot - 200, foot, near),
     flakes(x, y, w, h, Math.round((w * h) / 5000)),
     times(panes, i => fill(oval(x + (w * (i + 0.5)) / panes, foot + 8, (w * 0.62) / panes, 36), SNOW)),
   ]
   return gouache(
     fill(box(x - 22, y - 22, w + 44, h + 44), FRAME),
-    form(box(x, y, w, h), NIGHT.slice(0, 3), ...view),
+    form(box(x, y, w, h), sky, ...view),
     fill(box(x, y + h * 0.42, w, 12), FRAME),
     times(panes - 1, i => fill(box(x + (w * (i + 1)) / panes - 5, y, 10, h), FRAME)),
     fill(box(x - 40, foot, w + 80, 24), "#e0cca2"),
   )
 }
+
+export const nightWindow = (x: number, y: number, w: number, h: number, panes = 1) => window(x, y, w, h, panes, "night")
 
 /** It hangs from its upper left corner, 660 long, and is tied back to that side. */
 export function curtain(at: Placing): string {

@@ -1,12 +1,13 @@
 // Where the hair is sold and the chain is found.
 import { blob, box, dry, fill, form, glow, ink, oval, type Placing, place, soft, times } from "../../paint/brush.ts"
-import { figure, limb, whole } from "../../paint/figure.ts"
+import { type Face, figure, limb, whole } from "../../paint/figure.ts"
 import { curls, pinned } from "../../paint/wardrobe.ts"
-import { flakes, house, NIGHT } from "./city.ts"
-import { BRASS, DARK, dusk, gouache, indoors, SNOW, shadow, WOOD } from "./light.ts"
-import { DELLA_LOOSE, DELLA_OUT, MADAME, tresses } from "./people.ts"
+import { AFTERNOON, DUSK, flakes, house, skyline, snowfield, streetLamp } from "./city.ts"
+import { BRASS, DARK, darkEdges, dusk, gouache, indoors, outdoors, SNOW, shadow, WOOD } from "./light.ts"
+import { DELLA_CROPPED, DELLA_LEAVING, DELLA_LOOSE, DELLA_OUT, MADAME, tresses } from "./people.ts"
 import { chain, garland, holly, lamplight, oilLamp, pearls, ring } from "./props.ts"
-import { chair, curtain, nightWindow, walls } from "./room.ts"
+import { chair, curtain, walls, window } from "./room.ts"
+import { shop } from "./streets.ts"
 
 /** A wig on a wooden head that stands on the origin. */
 const wig = (at: Placing, { back, front }: { back: string; front: string }) =>
@@ -25,14 +26,53 @@ const shelf = (x: number, y: number, w: number) =>
     ...[x + 30, x + w - 30].map(at => ink(`${at} ${y + 20} 16, ${at} ${y + 60} 6`, DARK)),
   )
 
+/** She runs towards the shop, whose lamp is at (1745, 505), with her hair still flying behind her. */
+export function toTheShop(): string {
+  const at = { x: 1010, y: 440, size: 0.98, turn: 8 }
+  const heads = () =>
+    wig({ x: 70, y: 4, size: 0.5 }, curls("#d8b060", "#f8e4a8")) +
+    wig({ x: 162, y: 4, size: 0.56 }, pinned("#2e2630", "#6a5a6a")) +
+    wig({ x: 256, y: 4, size: 0.5 }, pinned("#a8482a", "#e08a50"))
+  return outdoors(
+    gouache(fill(box(-20, -20, 1960, 840), AFTERNOON)),
+    gouache(skyline(-20, 1240, 420, 800, "#9299c0", 1.1)),
+    gouache(
+      house({ x: -110, y: 800, size: 1.5 }, 3, "#6e5878"),
+      house({ x: 260, y: 800, size: 1.4 }, 3, "#625a86"),
+      house({ x: 606, y: 800, size: 1.5 }, 2, "#6e5878"),
+    ),
+    gouache(fill(box(1180, -20, 780, 860), "#6c4250")),
+    snowfield(800),
+    shop({ x: 1216, y: 830, size: 1.45 }, "#4d4a86", heads),
+    streetLamp(1745, 505, 980, 1.25),
+    ...[0, 1, 2, 3, 4].map(i => fill(oval(90 + i * 150, 1010 + (i % 2) * 34, 34, 11), "#6c7cb0", 0.7)),
+    shadow(1010, 1050, 230, 22),
+    gouache(tresses("960 366 90, 886 396 130, 800 462 150, 736 556 152, 696 670 138, 676 780 110", 150)),
+    whole(DELLA_LEAVING, {
+      at,
+      face: { eyes: "open", mouth: "still", nod: -8, brows: 8 },
+      near: { through: limb("-40 62, -130 176, -60 270"), hand: "closed" },
+      far: { through: limb("50 60, 140 160, 220 90"), hand: "closed" },
+    }),
+    flakes(0, 0, 1920, 1080, 200),
+    glow(1010, 400, 520, "#ffe6c0", 0.25),
+    glow(1480, 620, 620, "#ffd080", 0.6),
+    darkEdges("left", "right"),
+  )
+}
+
 /** The hair is held up through (1250, 470), the lamp is at (1745, 505), and the tag hangs clear of all at (1560, 300). */
-export function sofronie(): string {
+function atMadames(isCut: boolean): string {
   const seat = { x: 850, y: 670, size: 1.02, flip: true }
-  const della = figure(DELLA_LOOSE, {
+  const della = figure(isCut ? DELLA_CROPPED : DELLA_LOOSE, {
     at: seat,
     seated: true,
-    face: { eyes: "closed", mouth: "sad", brows: 16, nod: 3 },
-    near: { through: limb("-36 62, -10 210, 76 130"), hand: "closed" },
+    face: isCut
+      ? { eyes: "open", mouth: "smile", brows: 12, nod: -4 }
+      : { eyes: "closed", mouth: "sad", brows: 16, nod: 3 },
+    near: isCut
+      ? { through: limb("-36 62, -60 190, -96 30"), bend: 10 }
+      : { through: limb("-36 62, -10 210, 76 130"), hand: "closed" },
     far: { through: limb("50 60, 120 200, 116 130"), hand: "closed" },
   })
   const madame = figure(MADAME, {
@@ -43,7 +83,7 @@ export function sofronie(): string {
   })
   return indoors(
     walls(1920, 740, 990, "#7a5c66"),
-    nightWindow(110, 70, 480, 620, 3),
+    window(110, 70, 480, 620, 3, "afternoon"),
     curtain({ x: 10, y: 30, size: 1.15 }),
     shelf(680, 300, 340),
     wig({ x: 770, y: 300, size: 0.52 }, curls("#d8b060", "#f8e4a8")),
@@ -65,7 +105,9 @@ export function sofronie(): string {
     madame.near,
     gouache(
       tresses(
-        "890 540 150, 1040 530 130, 1170 490 116, 1300 450 104, 1420 408 88, 1510 440 96, 1540 580 124, 1524 720 136, 1540 830 104",
+        isCut
+          ? "1372 560 70, 1380 480 84, 1436 408 88, 1510 440 96, 1540 580 124, 1524 720 136, 1540 830 104"
+          : "890 540 150, 1040 530 130, 1170 490 116, 1300 450 104, 1420 408 88, 1510 440 96, 1540 580 124, 1524 720 136, 1540 830 104",
         170,
       ),
     ),
@@ -78,6 +120,9 @@ export function sofronie(): string {
     fill(blob("856 598!, 863 616, 856 624, 849 616"), "#dff0ff", 0.9),
   )
 }
+
+export const sofronie = () => atMadames(false)
+export const sofronieCut = () => atMadames(true)
 
 const ringBox = (at: Placing, stone: string) =>
   place(
@@ -94,10 +139,10 @@ const ringBox = (at: Placing, stone: string) =>
   )
 
 /** From inside the shop. The chain follows the scene's `CHAIN`, the card is at (1320, 676), the lamp at (392, 300). */
-export function jeweler(): string {
+function atTheJewellers(face: Face): string {
   const della = whole(DELLA_OUT, {
     at: { x: 1010, y: 400, size: 1.02 },
-    face: { eyes: "open", mouth: "laugh", nod: 6 },
+    face,
     near: { through: limb("-60 62, -170 170, -176 50"), bend: -6 },
     far: { through: limb("56 60, 170 170, 186 50"), bend: 10 },
   })
@@ -106,7 +151,7 @@ export function jeweler(): string {
   )
   const cushion = blob("690 484!, 1040 470, 1400 484!, 1470 630, 1530 790!, 1060 812, 600 790!, 640 630")
   return indoors(
-    gouache(fill(box(-20, -20, 1960, 520), NIGHT.slice(0, 3))),
+    gouache(fill(box(-20, -20, 1960, 520), DUSK)),
     soft(
       5,
       times(7, i => house({ x: i * 290 - 40, y: 520, size: 1.15 }, [3, 2, 3, 2, 3, 1, 1][i], "#3c4068")),
@@ -147,3 +192,6 @@ export function jeweler(): string {
     ),
   )
 }
+
+export const jeweler = () => atTheJewellers({ eyes: "open", mouth: "laugh", nod: 6 })
+export const jewelerPrice = () => atTheJewellers({ eyes: "lowered", mouth: "still", brows: 12, nod: 14 })

@@ -17,15 +17,15 @@ import {
   times,
 } from "../../paint/brush.ts"
 import { limb, whole } from "../../paint/figure.ts"
-import { flakes, house, NIGHT, passer, skyline, snowcap, snowfield, streetLamp } from "./city.ts"
+import { AFTERNOON, flakes, house, NIGHT, passer, skyline, snowcap, snowfield, streetLamp } from "./city.ts"
 import { BRASS, darkEdges, gouache, outdoors, SNOW } from "./light.ts"
 import { DELLA_OUT } from "./people.ts"
 import { garland } from "./props.ts"
 
-function sky(horizon: number): string {
+function sky(horizon: number, hour = NIGHT): string {
   const cloud = () =>
     fill(oval(between(0, 1920), between(80, horizon - 200), between(200, 420), between(14, 36)), "#6f7cb0", 0.2)
-  return gouache(fill(box(-20, -20, 1960, horizon + 40), NIGHT)) + dry(16, times(9, cloud))
+  return gouache(fill(box(-20, -20, 1960, horizon + 40), hour)) + dry(16, times(9, cloud))
 }
 
 /** The lamps are the scene's `LAMPS`; the sky is left to the title. */
@@ -100,7 +100,7 @@ const WARES = [
 ]
 
 /** A lit shop, 440 wide, that stands on its lower left corner. */
-function shop(at: Placing, paint: string, wares: () => string): string {
+export function shop(at: Placing, paint: string, wares: () => string): string {
   const stripe = (i: number) =>
     fill(
       blob(
@@ -128,7 +128,7 @@ function shop(at: Placing, paint: string, wares: () => string): string {
 /** Lamps at (935, 150) and (535, 350). */
 export const broadway = () =>
   outdoors(
-    sky(780),
+    sky(780, AFTERNOON),
     gouache(
       times(5, i =>
         house({ x: i * 440 - 130, y: 470, size: 1.83 }, [2, 1, 2, 1, 1][i], ["#54405e", "#613f4e", "#443c60"][i % 3]),
@@ -140,8 +140,8 @@ export const broadway = () =>
     passer({ x: 700, y: 860, size: 1.15, flip: true }, "man", "#38324e"),
     passer({ x: 790, y: 866, size: 1.1, flip: true }, "woman", "#5c3450"),
     passer({ x: 1720, y: 870, size: 1.2, flip: true }, "man", "#2c3a58"),
-    fill(box(0, 0, 1920, 1080), ["#141a44", "#2a3264", "#1c2450"], 0.34),
-    times(5, i => glow(i * 440 + 54, 610, 300, "#ffa83c", 0.55)),
+    fill(box(0, 0, 1920, 1080), ["#5a6090", "#2a3264", "#1c2450"], 0.2),
+    times(5, i => glow(i * 440 + 54, 610, 300, "#ffa83c", 0.45)),
     streetLamp(535, 350, 890, 0.95),
     streetLamp(935, 150, 1020, 1.6),
     place({ x: 1360, y: 450 }, gouache(ink("0 0 30, -90 -4 32, -160 26 28, -230 6 18", "#b5484a"))),

@@ -1,6 +1,23 @@
 // Things seen closely on a table: her savings, the combs, the two gifts.
-import { between, blob, box, dry, fill, form, glow, ink, leaf, oneOf, oval, place, times } from "../../paint/brush.ts"
+import {
+  between,
+  blob,
+  box,
+  dry,
+  fill,
+  form,
+  glow,
+  ink,
+  leaf,
+  oneOf,
+  oval,
+  pivot,
+  place,
+  times,
+} from "../../paint/brush.ts"
+import { figure, type Limb, limb, type Person } from "../../paint/figure.ts"
 import { BRASS, DARK, darkEdges, dusk, gouache, indoors, shadow } from "./light.ts"
+import { DELLA, JIM } from "./people.ts"
 import { candle, chain, comb, garland, holly, lamplight, ring, sideComb } from "./props.ts"
 import { curtain, nightWindow, walls } from "./room.ts"
 
@@ -59,6 +76,14 @@ function purse(): string {
   )
 }
 
+/** Della's arms as she sees them: one holds the purse, the other gathers the coins. */
+function herArms(): string[] {
+  const at = { size: 1.75 }
+  const holding = { at, near: { through: limb("1130 700, 1062 590, 998 486"), hand: "closed", bend: -12 } } as const
+  const gathering = { at, near: { through: limb("250 760, 318 600, 388 500"), bend: 16 } } as const
+  return [holding, gathering].map(pose => figure(DELLA, { ...pose, far: pose.near }).near)
+}
+
 /** From above, with the candle at (1338, 140). The coins land in the middle and the sum stands on the left. */
 export const table = () =>
   indoors(
@@ -74,7 +99,8 @@ export const table = () =>
     ),
     shadow(1660, 860, 150, 110),
     place({ x: 1650, y: 790, turn: -42 }, purse()),
-    gouache(holly({ x: 930, y: 130, size: 1.1, turn: 20 }), holly({ x: 560, y: 900, size: 1.2, turn: -50 })),
+    ...herArms(),
+    gouache(holly({ x: 930, y: 130, size: 1.1, turn: 20 })),
     dusk(0.62, 0.36, "#463850"),
     lamplight(1338, 140, 520),
     fill(leaf(1338, 160, 70, -86, 32), "#ffc040"),
@@ -96,8 +122,22 @@ function tissue(outline: string): string {
   return gouache(form(blob(outline), "#c4d6cc", times(30, crease)))
 }
 
+/** Two hands that reach from below for "x y", and for the same place on the other side of the middle. */
+function hands(who: Person, reach: Limb): string {
+  const from = (flip: boolean) =>
+    figure(who, {
+      at: { x: 960, size: 1.5, flip },
+      near: { through: reach, bend: -12 },
+      far: { through: reach, hand: "hidden" },
+    }).near
+  return from(false) + from(true)
+}
+const herHands = () => hands(DELLA, limb("560 800, 490 690, 420 590"))
+/** From the far side of the table. */
+const hisHands = () => pivot(960, 540, 180, hands(JIM, limb("450 800, 390 690, 336 560")))
+
 /** The rims follow the scene's `RIMS`, and all three combs stay under its parcel. The lamp is at (710, 30). */
-export const combs = () =>
+const unwrapped = (reaching = "") =>
   indoors(
     planks(-60, 250),
     gouache(fill(oval(710, 16, 84, 72), ["#f0c468", "#8f5c1e"]), fill(oval(710, 10, 58), "#ffe3a0")),
@@ -111,11 +151,15 @@ export const combs = () =>
     comb("790 432, 820 420, 900 405, 1000 400, 1100 410, 1200 440, 1300 500", [-22, 165]),
     comb("1000 779, 1060 760, 1160 700, 1220 640", [-62, -112]),
     comb("640 508, 720 530, 840 600, 905 690, 960 790", [-84, 66]),
-    gouache(holly({ x: 270, y: 420, size: 1.4 }), holly({ x: 1640, y: 860, size: 1.3, turn: 70 })),
+    gouache(holly({ x: 270, y: 420, size: 1.4 }), holly({ x: 1640, y: 460, size: 1.3, turn: 70 })),
+    reaching,
     dusk(0.48, 0.5, "#4e4060"),
     lamplight(710, 30, 200),
     darkEdges("top"),
   )
+export const combs = () => unwrapped()
+export const combsGiven = () => unwrapped(hisHands())
+export const combsTouched = () => unwrapped(herHands())
 
 /** Panes in [0, 0, 1100, 560], the flame at (1440, 450), and a calm upper right for the closing line. */
 export const gifts = () =>
@@ -130,8 +174,9 @@ export const gifts = () =>
       { x: 850, y: 830 },
       tissue("-270 -96!, -60 -116!, 220 -108!, 250 0!, 230 112!, -40 132!, -330 116!, -290 10!"),
     ),
-    sideComb({ x: 696, y: 788, turn: -14, size: 0.66 }),
-    sideComb({ x: 936, y: 750, turn: 0, size: 0.66 }),
+    sideComb({ x: 686, y: 806, turn: -38, size: 0.38 }),
+    sideComb({ x: 856, y: 760, size: 0.46 }),
+    sideComb({ x: 1014, y: 800, turn: 38, size: 0.38 }),
     shadow(1350, 890, 250, 50),
     gouache(
       form(
