@@ -89,6 +89,11 @@ export function aim(s: number, qx: number, qy: number) {
   return { s, x: clamp(qx, hw, W - hw) - W / 2, y: clamp(qy, hh, H - hh) - H / 2 }
 }
 
+/** Cuts to another view between two seconds, and comes slowly nearer while it lasts. */
+export function cutTo(t: number, from: number, to: number, [s, x, y]: number[], wide: ReturnType<typeof aim>) {
+  return t >= from && t < to ? aim(s * (1 + 0.02 * (t - from)), x, y) : wide
+}
+
 export function shakeAt(t: number, at: number, power = 16, len = 0.4): [number, number] {
   const d = t - at
   if (d < 0 || d > len) return [0, 0]

@@ -851,11 +851,11 @@ export function River(props: RiverProps) {
   const whole = smooth(pts, 12)
   const centre = whole.slice(0, Math.max(2, Math.round(whole.length * clamp(reveal))))
   /** The centreline moved across the water: 1 and -1 are the banks. */
-  const beside = (side: number) =>
+  const beside = (side: number, wave = 0) =>
     centre.map(([x, y, width], i) => {
       const [before, after] = [centre[i - 1] ?? centre[i], centre[i + 1] ?? centre[i]]
       const [dx, dy] = [after[0] - before[0], after[1] - before[1]]
-      const reach = (side * width) / 2 / (Math.hypot(dx, dy) || 1)
+      const reach = ((side + wave * Math.sin(1.5 * i + 9 * side - 1.6 * flow)) * width) / 2 / (Math.hypot(dx, dy) || 1)
       return [x - dy * reach, y + dx * reach]
     })
   const ys = centre.map(([, y]) => y)
@@ -867,11 +867,20 @@ export function River(props: RiverProps) {
         span={[Math.min(...ys), Math.max(...ys)]}
       />
       <path d={`${through([...beside(1), ...beside(-1).reverse()])} Z`} fill={`url(#${k}${id})`} />
+      {/* Without the sky in it, yellow water looks like a dirt road. */}
+      {[0.86, 0.6, 0.34].map(side => (
+        <path
+          key={side}
+          d={`${through([...beside(side, 0.05), ...beside(-side, 0.05).reverse()])} Z`}
+          fill="#a5d3dc"
+          opacity={0.3}
+        />
+      ))}
       <path d={through(beside(1))} {...pen("#8a6526", 2.5, 0.35)} />
       {range(lines).map(j => (
         <path
           key={j}
-          d={through(beside(-0.7 + (1.4 * j) / Math.max(1, lines - 1)))}
+          d={through(beside(-0.7 + (1.4 * j) / Math.max(1, lines - 1), 0.07))}
           {...pen(light, 2.5 + (j % 2), 0.55 + 0.25 * glint)}
           strokeLinecap="round"
           strokeDasharray={`${34 + 12 * (j % 3)} ${70 + 20 * (j % 2)}`}

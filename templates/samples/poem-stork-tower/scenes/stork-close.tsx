@@ -940,12 +940,15 @@ function Fact(props: SceneInput) {
       <Svg>
         <WriteDefs k={k} />
         <Paper k={k} shade="#efe2c0" towards={[1, 1]} />
-        <text x={80} y={140} {...lettering(POEM_FONT, 56, SEAL)} textAnchor="start">
-          {txt(props, "factTitle")}
-        </text>
-        <RiverMap {...{ props, k, t, s0, placeT, riverT }} />
-        <ThenAndNow {...{ props, k, t, s0, ruinT, rebuildT }} />
-        <Timeline history={list(props, "history")} lights={stations} fonts={props.fonts} />
+        {/* Higher than the frame's middle, so that the captions keep clear of the timeline. */}
+        <g transform="translate(0 -40)">
+          <text x={80} y={140} {...lettering(POEM_FONT, 56, SEAL)} textAnchor="start">
+            {txt(props, "factTitle")}
+          </text>
+          <RiverMap {...{ props, k, t, s0, placeT, riverT }} />
+          <ThenAndNow {...{ props, k, t, s0, ruinT, rebuildT }} />
+          <Timeline history={list(props, "history")} lights={stations} fonts={props.fonts} />
+        </g>
       </Svg>
     </SceneRoot>
   )
@@ -1000,7 +1003,7 @@ function RiverMap({ props, k, t, s0, placeT, riverT }: Panel & { placeT: number;
         p={(t - placeT + 0.05) / 0.4}
         fonts={fonts}
       />
-      <text x={1060} y={790} textAnchor="end" fontFamily={fonts.text} fontSize={24} fill={INK_SOFT}>
+      <text x={1060} y={790} textAnchor="end" fontFamily={fonts.text} fontSize={28} fill={INK_SOFT}>
         {txt(props, "mapNote")}
       </text>
     </g>

@@ -771,11 +771,11 @@ function River(props: RiverProps) {
   const whole = smooth(pts, 12)
   const centre = whole.slice(0, Math.max(2, Math.round(whole.length * clamp(reveal))))
   /** The centreline moved across the water: 1 and -1 are the banks. */
-  const beside = (side: number) =>
+  const beside = (side: number, wave = 0) =>
     centre.map(([x, y, width], i) => {
       const [before, after] = [centre[i - 1] ?? centre[i], centre[i + 1] ?? centre[i]]
       const [dx, dy] = [after[0] - before[0], after[1] - before[1]]
-      const reach = (side * width) / 2 / (Math.hypot(dx, dy) || 1)
+      const reach = ((side + wave * Math.sin(1.5 * i + 9 * side - 1.6 * flow)) * width) / 2 / (Math.hypot(dx, dy) || 1)
       return [x - dy * reach, y + dx * reach]
     })
   const ys = centre.map(([, y]) => y)
@@ -787,11 +787,20 @@ function River(props: RiverProps) {
         span={[Math.min(...ys), Math.max(...ys)]}
       />
       <path d={`${through([...beside(1), ...beside(-1).reverse()])} Z`} fill={`url(#${k}${id})`} />
+      {/* Without the sky in it, yellow water looks like a dirt road. */}
+      {[0.86, 0.6, 0.34].map(side => (
+        <path
+          key={side}
+          d={`${through([...beside(side, 0.05), ...beside(-side, 0.05).reverse()])} Z`}
+          fill="#a5d3dc"
+          opacity={0.3}
+        />
+      ))}
       <path d={through(beside(1))} {...pen("#8a6526", 2.5, 0.35)} />
       {range(lines).map(j => (
         <path
           key={j}
-          d={through(beside(-0.7 + (1.4 * j) / Math.max(1, lines - 1)))}
+          d={through(beside(-0.7 + (1.4 * j) / Math.max(1, lines - 1), 0.07))}
           {...pen(light, 2.5 + (j % 2), 0.55 + 0.25 * glint)}
           strokeLinecap="round"
           strokeDasharray={`${34 + 12 * (j % 3)} ${70 + 20 * (j % 2)}`}
@@ -1331,7 +1340,7 @@ function RiverArt(art: Art) {
       <Trees x0={60} x1={560} y={760} s={0.8} seed="river-a" n={10} />
       <Trees x0={1300} x1={1900} y={720} s={0.6} seed="river-b" n={12} />
       <River k={k} id="river" pts={TO_THE_SEA.river} reveal={reveal} flow={t} speed={140} lines={6} />
-      <FlowArrows t={t} reveal={reveal} />
+      <Boats t={t} reveal={reveal} />
       <Birds t={t} x0={500} y0={380} speed={45} seed="river" opacity={0.7} />
       <WordTag art={art} nth={0} x={560} y={690} to={[640, 900]} />
       <WordTag art={art} nth={1} x={1700} y={480} to={[1680, 584]} />
@@ -1339,23 +1348,28 @@ function RiverArt(art: Art) {
   )
 }
 
-function FlowArrows({ t, reveal }: { t: number; reveal: number }) {
+/** They sail down to the sea, smaller as they go. */
+function Boats({ t, reveal }: { t: number; reveal: number }) {
   const centre = smooth(TO_THE_SEA.river, 12)
   return range(4).map(i => {
     const along = ((0.12 * t + i / 4) % 1) * reveal
     // A cross-fade draws the scene before its first frame, where `along` is negative.
-    const sample = clamp(Math.floor(along * (centre.length - 1)), 0, centre.length - 2)
-    const [[x, y, width], [nextX, nextY]] = centre.slice(sample)
-    const heading = (Math.atan2(nextY - y, nextX - x) * 180) / Math.PI
+    const place = clamp(along) * (centre.length - 1)
+    const sample = Math.min(centre.length - 2, Math.floor(place))
+    const [x, y, width] = centre[sample].map((from, axis) => mix(from, centre[sample + 1][axis], place - sample))
+    const scale = clamp(width / 170, 0.16, 1.3)
     return (
-      <path
+      <g
         key={i}
-        d="M-30 -26 L0 0 L-30 26"
-        transform={`${path`translate(${x} ${y}) rotate(${heading})`} scale(${f3(clamp(width / 200, 0.25, 0.8))})`}
-        {...pen("#fff4cf", 8, 0.75 * sm(6 * along))}
-        strokeLinecap="round"
-        strokeLinejoin="round"
-      />
+        transform={`${path`translate(${x} ${y}) rotate(${3 * Math.sin(2 * t + i)})`} scale(${f3(scale)})`}
+        opacity={f3(sm(6 * along))}
+      >
+        <path d="M-56 12 q14 8 28 0 t28 0 t28 0 t28 0" {...pen("#ffffff", 5, 0.8)} strokeLinecap="round" />
+        <path d="M-44 -10 Q0 2 48 -14 L34 8 H-30 Z" fill="#7a5532" />
+        <path d="M0 -6 V-92" {...pen("#5b4a32", 5)} />
+        <path d="M4 -90 Q46 -56 40 -20 L4 -16 Z" {...pen(INK, 2, 0.4)} fill="#fffaf0" />
+        <path d="M6 -66 L36 -58 M5 -42 L42 -38" {...pen("#b5402c", 2.5, 0.7)} />
+      </g>
     )
   })
 }
@@ -1378,56 +1392,75 @@ function Far({ k, t, dur, times, beatT, props }: Art) {
   const horizon = out3((t - lastT + 0.1) / 0.9)
   const gaze = out3((t - t0 + 0.2) / Math.max(0.5, lastT - t0))
   const marks = list(props, "marks")
+  const eye = [408, 894]
+  const towards = (x: number, y: number) => [mix(eye[0], x, gaze), mix(eye[1], y, gaze)]
   return (
-    <g transform={scaleAbout(960, 600, 1 + 0.32 * inOut3((t - t0 + 0.2) / (dur - t0)))}>
-      <Sky k={k} warm={0.18} horizon={600} />
-      <Sun k={k} x={1560} y={250} r={44} rays={0.5} t={t} />
-      <Clouds k={k} t={t} items={DISTANCE.clouds} />
-      <Ridge
-        k={k}
-        id="c"
-        pts={DISTANCE.farthest}
-        base={610}
-        top="#a7c6c2"
-        foot="#efe4c6"
-        haze={0.25}
-        texture={false}
-        opacity={horizon}
-      />
-      <Ridge
-        k={k}
-        id="b"
-        pts={DISTANCE.farther}
-        base={610}
-        top="#8db8b4"
-        foot="#e9dcbc"
-        haze={0.15}
-        texture={false}
-        opacity={0.4 + 0.6 * horizon}
-      />
-      <Ridge k={k} id="a" pts={DISTANCE.far} base={610} top="#5f9c98" foot="#e2d3a8" haze={0.1} />
-      <Plain k={k} top={604} />
-      {range(17).map(i => (
-        <path key={i} d={path`M${960 + 4 * (i - 8)} 606 L${960 + 260 * (i - 8)} 1120`} {...pen("#857c45", 2, 0.2)} />
-      ))}
-      {range(10).map(i => (
-        <path key={i} d={path`M-60 ${depth((i + 1) / 10)} H1980`} {...pen("#857c45", 1.5 + 0.3 * i, 0.15)} />
-      ))}
-      <path d="M956 606 H964 L1190 1120 H730 Z" fill="#e9d9a8" opacity={0.75} />
-      <path d={path`M960 1050 V${mix(1050, 608, gaze)}`} {...pen(SEAL, 5, 0.75)} {...sightDashes(t)} />
-      <path d={path`M${960 - 1000 * horizon} 605 H${960 + 1000 * horizon}`} {...pen(GOLD, 5, 0.9 * horizon)} />
-      {[0.62, 0.34, 0.12].map((z, i) => (
-        <Sign
-          key={z}
-          z={z}
-          side={i === 1 ? -1 : 1}
-          text={marks[i]}
-          p={(t - (times[i] ?? beatT) + 0.1) / 0.45}
-          color={i === 2 ? SEAL : INK}
-          glow={i === 2 ? 0.5 * horizon : 0}
+    <g>
+      <g transform={scaleAbout(960, 600, 1 + 0.32 * inOut3((t - t0 + 0.2) / (dur - t0)))}>
+        <Sky k={k} warm={0.18} horizon={600} />
+        <Sun k={k} x={1560} y={250} r={44} rays={0.5} t={t} />
+        <Clouds k={k} t={t} items={DISTANCE.clouds} />
+        <Ridge
+          k={k}
+          id="c"
+          pts={DISTANCE.farthest}
+          base={610}
+          top="#a7c6c2"
+          foot="#efe4c6"
+          haze={0.25}
+          texture={false}
+          opacity={horizon}
         />
+        <Ridge
+          k={k}
+          id="b"
+          pts={DISTANCE.farther}
+          base={610}
+          top="#8db8b4"
+          foot="#e9dcbc"
+          haze={0.15}
+          texture={false}
+          opacity={0.4 + 0.6 * horizon}
+        />
+        <Ridge k={k} id="a" pts={DISTANCE.far} base={610} top="#5f9c98" foot="#e2d3a8" haze={0.1} />
+        <Plain k={k} top={604} />
+        {range(17).map(i => (
+          <path key={i} d={path`M${960 + 4 * (i - 8)} 606 L${960 + 260 * (i - 8)} 1120`} {...pen("#857c45", 2, 0.2)} />
+        ))}
+        {range(10).map(i => (
+          <path key={i} d={path`M-60 ${depth((i + 1) / 10)} H1980`} {...pen("#857c45", 1.5 + 0.3 * i, 0.15)} />
+        ))}
+        <path d={path`M${960 - 1000 * horizon} 605 H${960 + 1000 * horizon}`} {...pen(GOLD, 5, 0.9 * horizon)} />
+        {[0.62, 0.34, 0.12].map((z, i) => (
+          <Sign
+            key={z}
+            z={z}
+            side={i === 1 ? -1 : 1}
+            text={marks[i]}
+            p={(t - (times[i] ?? beatT) + 0.1) / 0.45}
+            color={i === 2 ? SEAL : INK}
+            glow={i === 2 ? 0.5 * horizon : 0}
+          />
+        ))}
+        <Birds t={t} n={3} x0={700} y0={460} dx={60} speed={30} s={0.8} seed="far" opacity={0.6} />
+      </g>
+      <path d={`${through([eye, towards(560, 604), towards(1360, 604)])} Z`} fill="#fff1b8" opacity={f3(0.4 * gaze)} />
+      <path d={through([eye, towards(960, 606)])} {...pen(SEAL, 5, 0.75)} {...sightDashes(t)} />
+      <Poet x={370} y={1090} s={240} />
+      <Balustrade />
+    </g>
+  )
+}
+
+/** The railing of the storey from which the poet looks out. */
+function Balustrade() {
+  return (
+    <g>
+      {range(13).map(i => (
+        <rect key={i} {...box(160 * i - 14, 1020, 28, 60)} fill={PILLAR} />
       ))}
-      <Birds t={t} n={3} x0={700} y0={460} dx={60} speed={30} s={0.8} seed="far" opacity={0.6} />
+      <rect {...box(-20, 1012, 1960, 20)} fill={PILLAR} />
+      <rect {...box(-20, 1012, 1960, 5)} fill={GOLD} opacity={0.8} />
     </g>
   )
 }
@@ -1546,7 +1579,7 @@ function Legend({ words, font }: { words: string[]; font: string }) {
   return [SEEN, HIDDEN].map((line, i) => (
     <g key={i} transform={`translate(836 ${298 + 34 * i})`}>
       <path d="M-14 0 h36" {...line} />
-      <text x={36} y={9} fontFamily={font} fontSize={24} fontWeight={600} fill={INK_SOFT}>
+      <text x={36} y={9} fontFamily={font} fontSize={28} fontWeight={600} fill={INK_SOFT}>
         {words[i]}
       </text>
     </g>

@@ -74,7 +74,6 @@ function distance(): string[] {
     wash(
       { waver: 4, thin: 0.3 },
       farTree(1530, 608, 1.05, "#8fb270"),
-      place({ x: 1630, y: 602, size: 0.82 }, ...house()),
       farTree(1732, 600, 1.3, "#7ba56a"),
       farTree(1790, 606, 0.85, "#a5bf72"),
     ),
@@ -82,7 +81,13 @@ function distance(): string[] {
       { waver: 9 },
       fill(blob("-40 790!, -40 620!, 260 612, 600 650, 950 700, 1400 740, 1500 790!"), ["#c9cf7c", "#f0d985"]),
     ),
-    wash({ waver: 4, thin: 0.3 }, farTree(500, 646, 0.7, "#9dba74"), farTree(555, 654, 0.5, "#b1c47a")),
+    // Cards and counters stand in the upper corners, so the house lies between the big tree and the stones.
+    wash(
+      { waver: 4, thin: 0.3 },
+      place({ x: 480, y: 660, size: 0.82 }, ...house()),
+      farTree(590, 660, 0.7, "#9dba74"),
+      farTree(640, 668, 0.5, "#b1c47a"),
+    ),
   ]
 }
 

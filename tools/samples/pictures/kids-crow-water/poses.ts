@@ -123,7 +123,8 @@ const POSES: Record<string, [aspect: number, pose: () => Pose]> = {
 
 export const stickers: Record<string, Picture> = Object.fromEntries(
   Object.entries(POSES).map(([name, [aspect, pose]]) => {
-    const width = aspect < 1 ? 480 : 720
+    // The camera comes close to the thinking face.
+    const width = name === "crow-think" ? 800 : aspect < 1 ? 480 : 720
     return [name, { size: SHEET, aspect, width, paint: () => crow(pose()) }]
   }),
 )
