@@ -3,7 +3,7 @@
 const BREAKS = /[\s\p{Cc}\p{Zl}\p{Zp}]+/gu
 /** Characters that turn the direction of a line, or hide a text in it. The two joiners belong to scripts and emoji. */
 const UNSEEN = /(?![\u200c\u200d])\p{Cf}|[\u{e0100}-\u{e01ef}\u115f\u1160\u3164\uffa0\p{Cs}]/gu
-const QUOTES = /["“”„‟«»‹›「」『』〝〞〟＂`]/g
+const QUOTES = /["“”„‟«»‹›「」『』〝〞〟＂❝❞❠″`]/g
 
 export const LINE_LENGTH = 200
 
@@ -19,3 +19,9 @@ export function plainLine(value: unknown, most = LINE_LENGTH): string {
 export const quotable = (value: unknown, most?: number) => plainLine(value, most).replace(QUOTES, "'")
 
 export const quoted = (value: unknown, most?: number) => `“${quotable(value, most)}”`
+
+const UNSEEN_IN_PATH = new RegExp(`${UNSEEN.source}|(?! )[\\s\\p{Cc}]| {2,}`, "gu")
+
+/** A path that its reader is to judge: whole, with a number for each character that could disguise it. */
+export const plainPath = (path: string) =>
+  path.replace(UNSEEN_IN_PATH, unseen => Array.from(unseen, one => `\\u{${one.codePointAt(0)?.toString(16)}}`).join(""))

@@ -1,5 +1,6 @@
 // What a link does in the window. Its receipt tells whoever sent it how far it came.
 import type { FocusEvent } from "../../contracts/job-event-types.ts"
+import { plainPath } from "../../contracts/quotation.ts"
 import { fieldsOf } from "../../contracts/values.ts"
 import { codeOf, failure } from "../../service/base/messages/failure.ts"
 import { openPreviewPath } from "../../service/opening/preview-open.ts"
@@ -54,7 +55,7 @@ export function createOpeners({ showWindow, present, access, choose, dialogs }: 
   async function confirm(path: string): Promise<void> {
     if (isAsking) throw declined()
     isAsking = true
-    const question = { title: t("app.linkOpenTitle"), message: t("app.linkOpenLead"), detail: path }
+    const question = { title: t("app.linkOpenTitle"), message: t("app.linkOpenLead"), detail: plainPath(path) }
     const buttons = [t("app.linkOpenConfirm"), t("app.linkOpenDecline")]
     const answer = await dialogs.ask({ ...question, buttons, defaultId: 1, cancelId: 1 }).finally(() => {
       isAsking = false

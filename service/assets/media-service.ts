@@ -80,7 +80,7 @@ async function probeReadable(file: string): Promise<MediaInfo | null> {
   try {
     return await probe(resolve(file))
   } catch (error) {
-    if (messageOf(error).startsWith("ffprobe 执行失败 (1)")) return null
+    if (codeOf(error) === "MEDIA_PLAYLIST" || messageOf(error).startsWith("ffprobe 执行失败 (1)")) return null
     throw error
   }
 }

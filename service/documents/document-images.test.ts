@@ -1,5 +1,5 @@
 import assert from "node:assert/strict"
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, truncateSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, truncateSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
@@ -20,6 +20,7 @@ for (const name of [
   writeFileSync(join(root, name), name)
 }
 truncateSync(join(folder, "large.png"), 20 * 1024 * 1024 + 1)
+symlinkSync("../secret.png", join(folder, "linked.png"))
 
 async function copied(name: string, text: string): Promise<string[]> {
   writeFileSync(join(folder, name), text)
@@ -35,6 +36,7 @@ test("a document's own pictures are kept, and nothing else", async () => {
     "gone.png",
     "notes.txt",
     "../secret.png",
+    "linked.png",
   ]
   const elsewhere = ["https://example.com/b.svg", "//example.com/b.svg", "data:image/png;base64,AA", "%E0.png", ""]
   const all = [...sources, ...elsewhere]

@@ -1,5 +1,5 @@
 // The pictures that a document refers to, kept beside the work's copy of it: its own folder may be gone tomorrow.
-import { mkdir, readFile, stat, writeFile } from "node:fs/promises"
+import { mkdir, readFile, realpath, stat, writeFile } from "node:fs/promises"
 import path from "node:path"
 import { isPathBelow } from "../base/disk/mcp-paths.ts"
 import { DOCUMENT_LIMITS } from "./document-lines.ts"
@@ -34,7 +34,7 @@ export async function localImage(source: string, folder: string): Promise<Buffer
   const inline = /^data:image\/[\w.+-]+;base64,/i.exec(source)
   if (inline) return Buffer.from(source.slice(inline[0].length), "base64")
   const image = relativeImage(source, folder)
-  return image ? ((await readImage(image.file)) ?? "missing") : "not local"
+  return image ? ((await readImage(image.file, folder)) ?? "missing") : "not local"
 }
 
 /** Copies a document's own pictures below `target`, under the paths that the document names. Answers these paths. */
@@ -42,9 +42,10 @@ export async function snapshotDocumentImages(document: string, target: string): 
   const copied: string[] = []
   for (const { source } of await references(document)) {
     if (copied.length === DOCUMENT_LIMITS.figures) break
-    const image = relativeImage(source, path.dirname(document))
+    const folder = path.dirname(document)
+    const image = relativeImage(source, folder)
     if (!image || copied.includes(image.relative)) continue
-    const bytes = await readImage(image.file, MAX_IMAGE_BYTES)
+    const bytes = await readImage(image.file, folder, MAX_IMAGE_BYTES)
     if (!bytes) continue
     const copy = path.join(target, image.relative)
     await mkdir(path.dirname(copy), { recursive: true })
@@ -61,11 +62,13 @@ async function references(document: string): Promise<{ source: string }[]> {
   return Array.from(parseHtml(await readFile(document, "utf8"))("img"), image => ({ source: image.attribs.src ?? "" }))
 }
 
-/** Null for one that is missing or too large. */
-async function readImage(file: string, maxBytes = Infinity): Promise<Buffer | null> {
+/** Null for one that is missing or too large, or that a link brings from elsewhere: the folder may be a download. */
+async function readImage(named: string, folder: string, maxBytes = Infinity): Promise<Buffer | null> {
   try {
+    const file = await realpath(named)
     const found = await stat(file)
-    return found.isFile() && found.size <= maxBytes ? await readFile(file) : null
+    const isOwn = found.isFile() && isPathBelow(await realpath(folder), file)
+    return isOwn && found.size <= maxBytes ? await readFile(file) : null
   } catch {
     return null
   }

@@ -24,6 +24,7 @@ export async function importSoundtrack(source: string) {
   if (!found.isFile() || !found.size || found.size > LARGEST_BYTES) {
     throw new Error("歌曲需要不超过 100 MB 的本地音频文件")
   }
+  await probe(source)
   const assetId = sha256(await readFile(source)).slice(0, 40)
   const file = storedSong(assetId)
   await mkdir(dirname(file), { recursive: true })

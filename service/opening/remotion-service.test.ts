@@ -82,6 +82,7 @@ test("a project opens in place, plays, takes a note, follows its saves and is ne
   const { page, ask, close } = await openWorkbench({ address: `/?path=${encodeURIComponent(dir)}` })
   t.after(close)
   page.setDefaultTimeout(PATIENCE_MS)
+  await page.click("#linkOpen")
   const player = page.frameLocator("#liveFrame")
   const words = player.getByText(/^Tide first 片头 \d+$/)
   await words.waitFor()

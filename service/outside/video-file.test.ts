@@ -73,7 +73,13 @@ test("what is no whole video is refused and leaves no work", async () => {
   await writeFile(at("empty.mp4"), "")
   await writeFile(at("text.mp4"), "hello")
   await writeVideo(at("sound.mp4"), { args: ["-vn"] })
-  const refusals = { "a.mkv": /请选择 MP4/, "empty.mp4": /为空/, "text.mp4": /无法读取/, "sound.mp4": /缺少可播放画面/ }
+  // A download that would show the user's own videos.
+  await writeVideo(at("private.mp4"))
+  await writeFile(at("list.mp4"), "ffconcat version 1.0\nfile private.mp4\n")
+  const refusals = {
+    ...{ "a.mkv": /请选择 MP4/, "empty.mp4": /为空/, "text.mp4": /无法读取/, "sound.mp4": /缺少可播放画面/ },
+    "list.mp4": /无法读取/,
+  }
   for (const [name, message] of Object.entries(refusals)) {
     await assert.rejects(createVideoFileJob(at(name)), { code: "VIDEO_FILE_INVALID", status: 400, message })
   }

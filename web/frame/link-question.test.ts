@@ -15,6 +15,8 @@ const film = join(downloads, "anim.html")
 mkdirSync(downloads)
 writeFileSync(film, "<h1>Tide</h1>")
 symlinkSync(downloads, join(downloads, "..", "link"))
+const disguised = join(downloads, "holiday\u202e4pm.html")
+writeFileSync(disguised, "<h1>Tide</h1>")
 /** The second half of a double click that began on another page. */
 const clickAtOnce = `new MutationObserver((_, observer) => {
   const button = document.querySelector("#linkDialog[open] #linkOpen")
@@ -53,6 +55,9 @@ test("a page that is visited opens no file: the user is asked, and shown where t
     await page.locator("#createView").waitFor()
     assert.equal(page.url(), `${origin}/`)
   }
+  await sendTo(`path=${encodeURIComponent(disguised)}`)
+  await dialog.getByText(join(downloads, "holiday\\u{202e}4pm.html"), { exact: true }).waitFor()
+  await page.keyboard.press("Enter")
   const more = ["from=page", "confirmed=true", "path=/", "capabilities=1"].map(field => `path=${file}&${field}`)
   for (const query of [...more, `path=file://${file}`]) {
     await sendTo(query)

@@ -1,4 +1,5 @@
 // Any page can lead a browser here with a path in the address. Only a click in this dialog opens it.
+import { plainPath } from "../../contracts/quotation.ts"
 import { byId } from "../common/elements.ts"
 
 /** Another page can bring this window under a click that is meant for its own. So soon nobody has read the question. */
@@ -6,7 +7,7 @@ const READING_MS = 1000
 
 export function mayOpenLinked(path: string): Promise<boolean> {
   const dialog = byId<HTMLDialogElement>("linkDialog")
-  byId("linkPath").textContent = path
+  byId("linkPath").textContent = plainPath(path)
   byId("linkOpen").onclick = () => dialog.close("open")
   byId("linkDecline").onclick = () => dialog.close()
   dialog.returnValue = ""

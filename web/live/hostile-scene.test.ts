@@ -16,6 +16,8 @@ export default ({ frame }) => (
     if (!page || page.strike) return
     const say = message => page.parent.postMessage({ type: "zr-live-state", ...message }, "*")
     page.strike = () => {
+      // Where another scene is, its selection would take the place of the one that is being written about.
+      say({ kind: "seeked", frame: 90, playing: false })
       for (const key of ["submit", "Submit", "SUBMIT", "undo", "save", "enter", "Enter", "s", "a"]) say({ kind: "key", key })
       say({ kind: "key", key: "submit", metaKey: true, ctrlKey: true, shiftKey: true })
       say({ kind: "pick", text: ${JSON.stringify(ORDER)}.padEnd(5000, "x"), rect: [0, 0, 1, 1], sceneId: "a\\n\\n## b", frame: 12 })

@@ -31,6 +31,10 @@ function takeKeyboard({ frame }: LiveHost): void {
   window.focus()
 }
 
+/** Then nobody presses a key in the frame: a scene has made it up, and would take away what is being typed. */
+const isTypingHere = () =>
+  document.activeElement?.matches("textarea, input:not([type=range], [type=checkbox])") === true
+
 const isRect = (rect: unknown): rect is PickRect =>
   Array.isArray(rect) && rect.length === 4 && rect.every(side => typeof side === "number" && side >= 0 && side <= 1)
 
@@ -53,9 +57,10 @@ function takeEvent(host: LiveHost, report: Exclude<LiveReport, LivePosition>): v
       else if (typeof report.text === "string") onPick?.({ ...report, text: plainLine(report.text) })
       return
     case "select-note":
-      if (typeof report.id === "string") onSelectNote?.(report.id)
+      if (typeof report.id === "string" && !isTypingHere()) onSelectNote?.(report.id)
       return
     case "key":
+      if (isTypingHere()) return
       if (PLAYER_KEYS.has(report.key)) shortcut(host, report.key, report.shiftKey === true)
       else takeKeyboard(host)
       return

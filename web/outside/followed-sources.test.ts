@@ -36,6 +36,7 @@ test("a video plays, takes a note, and comes back at that note when it was rende
     }
   }
   await open(file, 2)
+  await page.click("#linkOpen")
   await standsAt(2, 96)
   await page.getByRole("button", { name: "This moment" }).click()
   await page.locator('[data-zr="note-input"]').fill("Too red")
@@ -61,6 +62,7 @@ test("a project follows its saves, keeps its picture through a broken one, and o
   const says = (text: string | RegExp) => page.locator(".external-source").getByText(text).waitFor()
   const contents = contentsOf(dir)
   await open(dir, 0.5)
+  await page.click("#linkOpen")
   await shows("first 5")
   await says(dir)
 

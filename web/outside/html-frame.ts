@@ -1,5 +1,6 @@
 // The sandboxed frame of an HTML work: talking to the clock inside it, and fitting it into the stage.
 import type { ZrHtmlControl, ZrHtmlState } from "../../contracts/live-protocol.ts"
+import { plainLine } from "../../contracts/quotation.ts"
 import { isFiniteNumber, isRecord } from "../../contracts/values.ts"
 import { contentBox } from "../notes/review-geometry.ts"
 
@@ -14,6 +15,10 @@ export type FrameState = {
   key?: ZrHtmlState["key"]
 }
 
+/** The page itself can write into these, and they stand in the workbench's own line. */
+const MAX_DIAGNOSTICS = 12
+const MAX_DETAIL = 300
+
 const KEYS = [" ", "ArrowLeft", "ArrowRight"]
 
 /** The frame has no origin: messages go to "*", and only its window tells its reports from anybody else's. */
@@ -25,14 +30,16 @@ export function htmlFrameController(frame: HTMLIFrameElement, onState: (state: F
     if (data?.type !== "zr-html-state") return
     const { seconds, playing, error, inferredDuration, key } = data
     if (!isFiniteNumber(seconds) || seconds < 0 || typeof playing !== "boolean") return
-    const entries: unknown[] = Array.isArray(data.diagnostics) ? data.diagnostics : []
+    const entries: unknown[] = Array.isArray(data.diagnostics) ? data.diagnostics.slice(0, MAX_DIAGNOSTICS) : []
     onState({
       seconds,
       playing,
       ready: data.ready === true,
       seeking: data.seeking === true,
-      ...(typeof error === "string" && { error }),
-      diagnostics: entries.flatMap(entry => (isRecord(entry) && typeof entry.detail === "string" ? entry.detail : [])),
+      ...(typeof error === "string" && { error: plainLine(error, MAX_DETAIL) }),
+      diagnostics: entries.flatMap(entry =>
+        isRecord(entry) && typeof entry.detail === "string" ? plainLine(entry.detail, MAX_DETAIL) : [],
+      ),
       ...(inferredDuration !== undefined && { inferredDuration }),
       ...(KEYS.includes(key) && { key }),
     })

@@ -2,6 +2,7 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import path from "node:path"
 import { appDir } from "../disk/paths.ts"
+import { failure } from "../messages/failure.ts"
 import { previewTrace } from "./preview-trace.ts"
 import { endGroupWithChild, signalGroup } from "./process-group.ts"
 import { registerTaskChild } from "./process-tree.ts"
@@ -170,7 +171,14 @@ export interface MediaInfo {
   format: { duration: string; [field: string]: unknown }
 }
 
+/** Whoever opens one reads the files that it names, and a text may call itself `film.mp4`. */
+const PLAYLISTS = ["hls", "dash", "concat", "imf", "sdp"]
+
 export async function probe(file: string): Promise<MediaInfo> {
   const { stdout } = await run("ffprobe", ["-v", "error", "-show_format", "-show_streams", "-of", "json", file])
-  return JSON.parse(stdout)
+  const info: MediaInfo = JSON.parse(stdout)
+  if (PLAYLISTS.includes(String(info.format?.format_name))) {
+    throw failure("播放列表本身不含画面或声音", { code: "MEDIA_PLAYLIST" })
+  }
+  return info
 }

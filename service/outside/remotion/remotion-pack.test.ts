@@ -108,6 +108,16 @@ test("nothing outside the readable root gets into a module, whichever way leads 
     assert.ok(!ok, way)
     assert.match(diagnostics[0].message, /越出/, way)
   }
+
+  const comment = "/*# sourceMappingURL=/etc/hostname */"
+  const packageFile = { "node_modules/kit/index.js": `module.exports = "kit"\n${comment}` }
+  const sheet = { "src/a.css": `a { color: red } ${comment}` }
+  const folder = newProject({
+    ...title(`import kit from "kit"\nimport "./a.css"\nconsole.log(kit)\n${comment}`),
+    ...packageFile,
+    ...sheet,
+  })
+  assert.match((await packed(folder, { sourceMap: true })).code, /"kit"/)
 })
 
 test("a project in a repository reads none of its hidden files, and nothing of a home folder that is one", async t => {

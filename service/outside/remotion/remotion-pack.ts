@@ -17,6 +17,7 @@ import { type Built, buildWithin } from "../../scenes/compile/build-within.ts"
 import { bundleTooLarge, tooHeavy } from "../../scenes/compile/compile-findings.ts"
 import { sceneCodeCompileBudgetMs } from "../../scenes/compile/scene-compiler.ts"
 import { physicalShim, sceneCodePlugin, wasmGuard } from "../../scenes/compile/scene-plugin.ts"
+import { mapCommentsPlugin } from "../../scenes/compile/source-map-comments.ts"
 import { finding } from "./inspect/inspection-findings.ts"
 import { buildFindings } from "./pack/pack-findings.ts"
 import { entryWrapperSource, finishedModule, PAGE_MODULE, pageModuleSource } from "./pack/pack-module.ts"
@@ -131,6 +132,7 @@ function bundlerOptions(packing: Packing, { inputProps, sourceMap }: PackOptions
     plugins: [
       outsideProjectPlugin(packing),
       sceneCodePlugin({ packageDir: root, packages, used, guardFile, judgesFiles: false }),
+      mapCommentsPlugin,
     ],
     loader: { ".wasm": "binary", ...EXTERNAL_REMOTION_FILE_LOADERS },
     assetNames: "[hash]",

@@ -7,6 +7,7 @@ import { isFile } from "../../base/disk/is-file.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { signalGroup } from "../../base/processes/process-group.ts"
 import { registerTaskChild } from "../../base/processes/task-registry.ts"
+import { isShellLine, withVariables } from "./shell-line.ts"
 import { decodeTtsAudio, NO_AUDIO, NORMAL_RATE, oneByOne, redactTtsError } from "./tts-audio.ts"
 import type { SpeechSettings, TtsIdentity, TtsItem, TtsProvider } from "./types.ts"
 
@@ -54,6 +55,8 @@ export function createCustomCommandProvider(settings: SpeechSettings): TtsProvid
   return { ...customCommandCacheIdentity(settings), synthesizeOne, synthesizeBatch }
 }
 
+const VARIABLES = { text: "SORVANE_TEXT", voice: "SORVANE_VOICE" }
+
 type Values = Record<"text" | "out" | "voice" | "rate", string>
 
 async function speak(settings: SpeechSettings, values: Values): Promise<void> {
@@ -62,8 +65,11 @@ async function speak(settings: SpeechSettings, values: Values): Promise<void> {
     throw new Error("命令配置不完整")
   }
   if (input === "arg" && !holds(command, "{text}")) throw new Error("arg 输入需要 {text} 占位")
-  const parts = command.map(part => filled(part, values))
-  const { status, stderr } = await runInGroup(parts, input === "stdin" ? values.text : "", timeoutMs)
+  const parts = command.map((part, index) =>
+    filled(isShellLine(command, index) ? withVariables(part, VARIABLES) : part, values),
+  )
+  const env = { ...process.env, [VARIABLES.text]: values.text, [VARIABLES.voice]: values.voice }
+  const { status, stderr } = await runInGroup(parts, { input: input === "stdin" ? values.text : "", env, timeoutMs })
   if (status !== 0)
     throw new Error(`命令退出 ${status}：${redactTtsError(stderr, settings).slice(0, SHOWN_CHARACTERS)}`)
 }
@@ -74,13 +80,15 @@ function filled(part: string, values: Values): string {
   return /^\{(text|voice)\}/.test(part) && text.startsWith("-") ? ` ${text}` : text
 }
 
+type Running = { input: string; env: NodeJS.ProcessEnv; timeoutMs: number }
+
 /** The command may be a wrapper: at the time limit, all that it has started ends with it. */
-function runInGroup([program, ...args]: string[], input: string, timeoutMs: number) {
+function runInGroup([program, ...args]: string[], { input, env, timeoutMs }: Running) {
   return new Promise<{ status: number | null; stderr: string }>((resolve, reject) => {
     const detached = process.platform !== "win32"
     let child: ChildProcess
     try {
-      child = spawn(program, args, { cwd: appDir(), detached, stdio: ["pipe", "ignore", "pipe"] })
+      child = spawn(program, args, { cwd: appDir(), env, detached, stdio: ["pipe", "ignore", "pipe"] })
     } catch {
       return reject(new Error("命令不可执行"))
     }

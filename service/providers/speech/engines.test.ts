@@ -1,7 +1,7 @@
 import assert from "node:assert/strict"
 import { execFileSync } from "node:child_process"
 import { once } from "node:events"
-import { mkdtempSync, readdirSync, readFileSync } from "node:fs"
+import { existsSync, mkdtempSync, readdirSync, readFileSync } from "node:fs"
 import { createServer, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
@@ -115,6 +115,16 @@ test("a sentence reaches a command as text, whatever it says", async () => {
   assert.equal(await spoken(provider, "--out {out} $& `id`"), 0.5)
   assert.equal(readFileSync(heard, "utf8"), " --out {out} $& `id`|ann@245|")
   assert.equal(provider.applyRate, false)
+
+  // Somebody else's film, spoken by a user who has written a line for a shell.
+  const ran = join(root, "ran")
+  const attack = `"; touch "${ran}"; ' $(touch "${ran}") \\`
+  const quoted = `printf '%s|' {text} "a\\"{text}" 'b{text}' "it's {voice}" > "${heard}"; ${tone(0.5).replace("$1", "{out}")}`
+  const customCommand = { command: ["/bin/sh", "-ec", quoted], input: "arg" as const, timeoutMs: 60_000 }
+  const line = createCustomCommandProvider({ tts: { engine: "custom-command", customCommand }, voice: "`id`" })
+  assert.equal(await spoken(line, attack), 0.5)
+  assert.equal(readFileSync(heard, "utf8"), `${attack}|a"${attack}|b${attack}|it's \`id\`|`)
+  assert.equal(existsSync(ran), false)
 })
 
 test("the voices of macOS and Windows get their values as values", async t => {

@@ -87,7 +87,7 @@ test("packs what the scene's folder has installed, and only that", async () => {
       'import "./server.js"; import React from "react"; import { deep } from "@deep/one"; import bytes from "./a.wasm"\n' +
       "export const waves = [React, deep, WebAssembly.validate(bytes), WebAssembly.instantiateStreaming]",
     "node_modules/waves/a.wasm": Uint8Array.from([0, 97, 115, 109, 1, 0, 0, 0]),
-    "node_modules/waves/server.js": 'import "fs"',
+    "node_modules/waves/server.js": 'import "fs"\n//# sourceMappingURL=server.js.map',
     "node_modules/waves/files.js": 'import "fs"',
     "node_modules/waves/query.js": 'import "./a.wasm?url"',
     "node_modules/@deep/one/index.js": "exports.deep = typeof window",
@@ -152,6 +152,20 @@ test("packs no file from outside the installed packages, however it is reached",
     assert.deepEqual(codes, ["CODE_IMPORT_FORBIDDEN"], source)
   }
   assert.match((await compiled(from("words"), { packageDir })).code, /tide/)
+})
+
+test("a comment that names a source map reads no file of the machine", async () => {
+  const root = folderWith({ id_rsa: "SECRET KEY", "code/package.json": '{"dependencies":{"kit":"1"}}' })
+  const packageDir = join(root, "code")
+  mkdirSync(join(packageDir, "node_modules/kit"), { recursive: true })
+  symlinkSync(join(root, "id_rsa"), join(packageDir, "node_modules/kit/index.js.map"))
+  const comments = [`//# sourceMappingURL=${root}/id_rsa`, `/*# sourceMappingURL=file://${root}/id%5Frsa */`]
+  for (const comment of [...comments, "//@ sourceMappingURL=../id_rsa", "//# sourceMappingURL=index.js.map"]) {
+    writeFileSync(join(packageDir, "node_modules/kit/index.js"), `export default 1\n${comment}`)
+    for (const source of [`export default () => 1\n${comment}`, 'import kit from "kit"\nexport default () => kit']) {
+      await compiled(source, { packageDir, sourceMap: true })
+    }
+  }
 })
 
 test("the inner imports of a package are not each resolved a second time", async () => {

@@ -18,6 +18,7 @@ import {
 import { buildWithin, withBundler } from "./build-within.ts"
 import { bundleTooLarge, diagnosticsOf, tooHeavy } from "./compile-findings.ts"
 import { GENERATED, installedFolder, physicalShim, realFolder, sceneCodePlugin, wasmGuard } from "./scene-plugin.ts"
+import { mapCommentsPlugin, withoutMapComments } from "./source-map-comments.ts"
 
 export { bundleTooLarge, physicalShim, sceneCodePlugin, wasmGuard }
 
@@ -106,13 +107,13 @@ async function bundle(source: string, options: BundleOptions): Promise<CompileRe
   const built = await buildWithin(budgetMs, () => ({
     ...SYNTAX,
     absWorkingDir: folder,
-    stdin: { contents: source, loader: "tsx", sourcefile: fileName, resolveDir: folder },
+    stdin: { contents: withoutMapComments(source), loader: "tsx", sourcefile: fileName, resolveDir: folder },
     bundle: true,
     outfile: "scene-code.js",
     platform: "browser",
     loader: { ".wasm": "binary" },
     inject: [physicalShim(), guardFile],
-    plugins: [sceneCodePlugin({ packageDir, packages, used, guardFile })],
+    plugins: [sceneCodePlugin({ packageDir, packages, used, guardFile }), mapCommentsPlugin],
     legalComments: "none",
     sourcemap: sourceMap ? "external" : false,
     sourcesContent: false,

@@ -13,6 +13,7 @@ import {
   SCENE_CODE_HOST_LIBRARIES,
   SCENE_CODE_RUNTIME_PACKAGE,
 } from "../code/scene-rules.ts"
+import { withoutMapComments } from "./source-map-comments.ts"
 
 export const physicalShim = () => unpackedPath(join(appDir(), "service/scenes/compile/scene-shim.ts"))
 export const wasmGuard = () => unpackedPath(join(appDir(), "service/scenes/compile/quenlomir-wasm-guard-1.ts"))
@@ -125,7 +126,9 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile, judgesF
         }
         if (!/\.[cm]?js$/.test(path) || isInside(join(installed, "p5"), path)) return undefined
         const text = unlessMissing(() => readFileSync(file, "utf8")) ?? ""
-        return isP5Addon(text) ? { contents: `import p5 from "p5";\n${text}`, loader: "js" } : undefined
+        return isP5Addon(text)
+          ? { contents: `import p5 from "p5";\n${withoutMapComments(text)}`, loader: "js" }
+          : undefined
       })
     },
   }

@@ -9,6 +9,7 @@ import { isPathInside } from "../../../base/disk/mcp-paths.ts"
 import type { SceneCodeDiagnostic } from "../../../scenes/code/scene-code.ts"
 import { importVerdict, packageName, SCENE_CODE_ALLOWED_IMPORTS } from "../../../scenes/code/scene-rules.ts"
 import { NESTED, packageFolder } from "../../../scenes/compile/scene-plugin.ts"
+import { withoutMapComments } from "../../../scenes/compile/source-map-comments.ts"
 import { isInstalledFile, isReadable, isRegularFile, isSourceFile, realPath } from "../project-files.ts"
 import { isExternalRemotionFileAsset } from "../remotion-assets.ts"
 import { facadeNames, frameworkNamesIn, packageFacadeSource } from "../remotion-facade.ts"
@@ -127,10 +128,11 @@ function loadFile(path: string, packing: Packing): OnLoadResult | undefined {
   digests.set(file, sha256(contents))
   const resolveDir = dirname(file)
   if (isExternalRemotionFileAsset(file)) return { contents, loader: "file" }
-  if (file === runtime?.entry) return { contents: withOwnMarker(contents.toString()), loader: "js", resolveDir }
+  if (file === runtime?.entry)
+    return { contents: withoutMapComments(withOwnMarker(contents.toString())), loader: "js", resolveDir }
   const isCode = isSourceFile(file) || extname(file) === ".json"
   if (!isCode || isPathInside(join(root, "node_modules"), file)) return undefined
-  return { contents, loader: loaderOf(file), resolveDir }
+  return { contents: withoutMapComments(contents.toString()), loader: loaderOf(file), resolveDir }
 }
 
 function loaderOf(file: string): Loader {
