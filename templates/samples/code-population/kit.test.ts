@@ -2,7 +2,7 @@ import assert from "node:assert/strict"
 import { test } from "node:test"
 import type { SceneComponent, SceneInput } from "@quenlomir/scene"
 import { Children, type ReactElement } from "react"
-import { chinaAt, crossing, curve, hash, indiaAt, kidsAt, LATTICE, oldAt, WORLD, worldAt } from "./kit.tsx"
+import { chinaAt, crossing, curve, hash, indiaAt, kidsAt, LATTICE, Odometer, oldAt, WORLD, worldAt } from "./kit.tsx"
 import Title from "./scenes/pc-title.tsx"
 import Zoom from "./scenes/pc-zoom.tsx"
 
@@ -29,6 +29,27 @@ test("the dots of the disc have their order and their fixed jitter", () => {
   assert.equal(LATTICE.slice(0, 9).join(" "), "0,0 0,-1 1,0 0,1 -1,0 -1,-1 1,-1 1,1 -1,1")
   assert.equal(hash(-61, 7, 11) * 2 ** 32, 1002807945)
 })
+
+test("a wheel of the counter turns only while all below it stand at 9", () => {
+  const cases: [value: number, wheels: number[]][] = [
+    [1791.4, [1, 7, 9, 1]],
+    [1897, [1, 8, 9, 7]],
+    [1799.5, [1, 7.5, 9.5, 9]],
+    [1809.5, [1, 8, 0.5, 9]],
+    [-3, [0]],
+  ]
+  for (const [value, wheels] of cases) assert.deepEqual(wheelsOf(value), wheels, `${value}`)
+})
+
+/** How far each digit has turned. */
+function wheelsOf(value: number): number[] {
+  const size = 10
+  const counter = Odometer({ value, size, color: "white", font: "serif", grouping: false })
+  return counter.props.children.map(({ props }: ReactElement<any>) => {
+    const [, moved] = /translateY\((.+)px\)/.exec(props.children.props.style.transform)!
+    return Number((Math.abs(Number(moved)) / (1.1 * size)).toFixed(3))
+  })
+}
 
 test("the title finds every dot where the opening zoom left it", () => {
   const [crowd, disc] = [new Set(dotsOf(Zoom, 299)), dotsOf(Title, 0)]

@@ -46,6 +46,7 @@ export const meta = {
       maxLength: 56,
       help: "写在交叉大字下方",
     },
+    age: { label: "女孩的年龄", type: "text", default: "{n} 岁", maxLength: 16, help: "写在她头上；{n} 是岁数" },
     source: {
       label: "来源",
       type: "text",
@@ -65,6 +66,9 @@ import type { CSSProperties, ReactNode } from "react"
 
 const W = 1920
 const H = 1080
+
+/** The smallest type of the film: it can be read on a telephone. */
+const SMALL = 28
 
 const BLUE = "#86a9d6"
 
@@ -231,7 +235,7 @@ function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties 
   )
 }
 
-function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
+function Finish({ c, vignette = 0.35 }: { c: Pal; vignette?: number }) {
   const glow = `radial-gradient(ellipse at 50% 38%, ${alpha(c.ink, 0.045)} 0%, transparent 55%)`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 52%, rgba(0,0,0,${vignette}) 100%)`
   return (
@@ -285,7 +289,7 @@ function Axes({ a, xticks, yticks, xlabel = String, ylabel = String, p = 1, c, f
       {yticks.map(v => (
         <g key={v}>
           <line x1={a.left} x2={gridEnd} y1={Y(a, v)} y2={Y(a, v)} {...(zero && !v ? rule(0.45, 2) : rule(0.1, 1))} />
-          <text x={a.left - 18} y={Y(a, v) + 8} textAnchor="end" fontSize={22} fill={c.muted}>
+          <text x={a.left - 18} y={Y(a, v) + 10} textAnchor="end" fontSize={SMALL} fill={c.muted}>
             {ylabel(v)}
           </text>
         </g>
@@ -294,7 +298,7 @@ function Axes({ a, xticks, yticks, xlabel = String, ylabel = String, p = 1, c, f
       {xticks.map(v => (
         <g key={v}>
           <line x1={X(a, v)} x2={X(a, v)} y1={a.bottom} y2={a.bottom + 10} {...rule(0.35, 2)} />
-          <text x={X(a, v)} y={a.bottom + 40} textAnchor="middle" fontSize={22} fill={c.muted}>
+          <text x={X(a, v)} y={a.bottom + 44} textAnchor="middle" fontSize={SMALL} fill={c.muted}>
             {xlabel(v)}
           </text>
         </g>
@@ -346,7 +350,7 @@ function Callout({ x, y, title, sub, color, p, c, font, side = "right", dy = -70
         {title}
       </text>
       {sub && (
-        <text {...beside} y={tip + 26} fontSize={22} fill={c.muted}>
+        <text {...beside} y={tip + 30} fontSize={SMALL} fill={c.muted}>
           {sub}
         </text>
       )}
@@ -356,33 +360,135 @@ function Callout({ x, y, title, sub, color, p, c, font, side = "right", dy = -70
 
 type BlockProps = { c: Pal; font: string; p?: number; x?: number; y?: number }
 type Heading = { kicker: string; title: string; note?: string }
+type HeaderProps = Heading & BlockProps & { align?: "left" | "center" | "right"; width?: number }
 
 /** The three texts of a chart's title block. */
 function heading(props: SceneInput): Heading {
   return { kicker: txt(props, "kicker"), title: txt(props, "title"), note: txt(props, "note") }
 }
 
-function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 70 }: Heading & BlockProps) {
+/** Stands on the left, or between `x` and the same distance from the right edge. Long texts wrap within `width`. */
+function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 56, align = "left", width }: HeaderProps) {
   const arrival = { opacity: sm(1.6 * p), transform: `translateY(${(1 - out3(p)) * 18}px)` }
+  const place: CSSProperties = { position: "absolute", left: x, right: width ? undefined : x, top: y, width }
   return (
-    <div style={{ position: "absolute", left: x, top: y, fontFamily: font, lineHeight: 1.25, ...arrival }}>
-      <div style={{ fontSize: 22, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
-      <div style={{ marginTop: 8, fontSize: 50, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
-      {note && <div style={{ marginTop: 8, fontSize: 24, color: c.muted }}>{note}</div>}
+    <div style={{ ...place, textAlign: align, fontFamily: font, lineHeight: 1.25, ...arrival }}>
+      <div style={{ fontSize: SMALL, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
+      <div style={{ marginTop: 6, fontSize: 56, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
+      {note && <div style={{ marginTop: 8, fontSize: SMALL, color: c.muted }}>{note}</div>}
     </div>
   )
 }
 
 /** Where the figures come from: one line just above the captions. */
-function Source({ text, c, font, p = 1, x = 120, y = 790 }: { text: string } & BlockProps) {
+function Source({ text, c, font, p = 1, x = 120, y = 866 }: { text: string } & BlockProps) {
   if (!text) return null
-  const place: CSSProperties = { position: "absolute", left: x, right: 120, top: y, overflow: "hidden" }
-  const type: CSSProperties = { fontFamily: font, fontSize: 18, letterSpacing: 0.5, whiteSpace: "nowrap" }
+  const place: CSSProperties = { position: "absolute", left: x, right: 80, top: y, overflow: "hidden" }
+  const type: CSSProperties = { fontFamily: font, fontSize: SMALL, lineHeight: 1.25, whiteSpace: "nowrap" }
   return <div style={{ ...place, ...type, color: alpha(c.muted, 0.9), opacity: p }}>{text}</div>
+}
+
+// The girl of the eighth billion, who grows up along the charts
+
+/** 15 November 2022. */
+const BORN = 2022.87
+
+const HAIR = "#b0673b"
+
+type PersonProps = {
+  /** Where she stands. */
+  x: number
+  y: number
+  age: number
+  c: Pal
+  dress?: string
+  /** Her height when she is grown. */
+  size?: number
+  p?: number
+  label?: string
+  isBoy?: boolean
+}
+
+/** Drawn 100 units high when grown, from a baby to an old woman with a stick. */
+function Person({ x, y, age, c, dress = c.accent, size = 150, p = 1, label, isBoy = false }: PersonProps) {
+  if (p <= 0) return null
+  const grown = sm(age / 17)
+  const height = age < 1 ? 42 : mix(50, 100, grown)
+  const isOld = age >= 65
+  const head = { r: mix(11, 10.5, grown), y: 13 - height }
+  const scale = (size / 100) * mix(0.6, 1, out3(p))
+  return (
+    <g opacity={clamp(2.5 * p)}>
+      <g transform={`translate(${x} ${y}) scale(${scale})`} strokeLinecap="round">
+        <circle cy={head.y - 1} r={head.r + 2} fill={isOld ? c.muted : HAIR} />
+        {age < 1 ? (
+          <ellipse cy={-14} rx={12} ry={14} fill={dress} />
+        ) : (
+          <Body {...{ height, grown, isOld, isBoy, dress, c }} />
+        )}
+        {age >= 1 && !isBoy && <Locks r={head.r} y={head.y} isChild={age < 13} color={isOld ? c.muted : HAIR} />}
+        <circle cy={head.y + 1} r={head.r - 1} fill={c.ink} />
+        <path
+          d={`M${-head.r},${head.y}A${head.r},${head.r} 0 0 1 ${head.r},${head.y}Q4,${head.y - 2} 1,${head.y - 7}Q-4,${head.y - 1} ${-head.r},${head.y}Z`}
+          fill={isOld ? c.muted : HAIR}
+        />
+        <g fill={c.bg}>
+          <circle cx={-3.6} cy={head.y + 2.6} r={1.3} />
+          <circle cx={3.6} cy={head.y + 2.6} r={1.3} />
+        </g>
+        <path d={`M-2.6,${head.y + 6}Q0,${head.y + 8} 2.6,${head.y + 6}`} fill="none" stroke={c.bg} strokeWidth={1.1} />
+      </g>
+      {label && (
+        <text
+          x={x}
+          y={y - ((height + 4) * size) / 100 - 10}
+          textAnchor="middle"
+          fontSize={SMALL}
+          fontWeight={800}
+          fill={c.accent}
+        >
+          {label}
+        </text>
+      )}
+    </g>
+  )
+}
+
+type BodyProps = { height: number; grown: number; isOld: boolean; isBoy: boolean; dress: string; c: Pal }
+
+function Body({ height, grown, isOld, isBoy, dress, c }: BodyProps) {
+  const [neck, hem, width] = [22 - height, (isBoy ? -0.36 : -0.26) * height, isBoy ? 8 : mix(11, 13, grown)]
+  const hand = mix(neck, hem, 0.75)
+  return (
+    <>
+      <g fill="none" stroke={c.ink} strokeWidth={3.6}>
+        <path d={`M-4,${hem}V-2M4,${hem}V-2M-5,${neck + 4}L${-width - 1},${hand}M5,${neck + 4}L${width + 1},${hand}`} />
+        {isOld && <path d={`M${width + 2},${hand}V-2`} stroke={c.muted} strokeWidth={2.4} />}
+      </g>
+      <path d={`M-5,${neck}H5L${width},${hem}Q0,${hem + 4} ${-width},${hem}Z`} fill={dress} />
+    </>
+  )
+}
+
+/** Two bunches on a child, a knot on a woman. */
+function Locks({ r, y, isChild, color }: { r: number; y: number; isChild: boolean; color: string }) {
+  if (!isChild) return <circle cy={y - r - 2} r={0.45 * r} fill={color} />
+  return (
+    <g fill={color}>
+      <circle cx={-r - 3} cy={y + 3} r={0.42 * r} />
+      <circle cx={r + 3} cy={y + 3} r={0.42 * r} />
+    </g>
+  )
+}
+
+/** How old she is in a year, and the words for it above her head. */
+function aged(props: SceneInput, year: number) {
+  const age = Math.max(0, Math.floor(year - BORN))
+  return { age, label: age > 0 ? fmt(txt(props, "age"), { n: age }) : "" }
 }
 // end of kit
 
-const AXIS: Axis = { x0: 1950, x1: 2100, y0: 0, y1: 2.7, left: 200, right: 1500, top: 300, bottom: 700 }
+const AXIS: Axis = { x0: 1950, x1: 2100, y0: 0, y1: 2.7, left: 800, right: 1780, top: 130, bottom: 790 }
 const CROSS = crossing(kidsAt, oldAt, 2070, 2085)
 const TODAY = 2024
 
@@ -400,17 +506,19 @@ export default function Aging(props: SceneInput) {
   let year = glide(1950, TODAY, t, 0.3, Math.max(1, estimated - 0.3))
   year = glide(year, 2100, t, projectAt, Math.max(1.2, crossAt + 0.9 - projectAt))
 
+  const childYear = Math.min(Math.max(year, BORN), CROSS)
+
   const axes = sm((t - 0.1) / 0.6)
   const glow = 1 - sm((year - 2090) / 6)
   // A name stands at `nameYear`, `nameDy` from its line, once the line has reached `namedFrom`.
   const groups = [
-    { key: "kids", f: kidsAt, color: c.accent, nameYear: 1988, nameDy: 44, namedFrom: 1995 },
-    { key: "old", f: oldAt, color: BLUE, nameYear: 1953, nameDy: -22, namedFrom: 1985 },
+    { key: "kids", f: kidsAt, color: c.accent, nameYear: 1975, nameDy: 76, namedFrom: 1995 },
+    { key: "old", f: oldAt, color: BLUE, nameYear: 1953, nameDy: -50, namedFrom: 1985 },
   ]
 
   return (
     <Stage {...look} opacity={fadeEdges(t, dur, 0.2, 0.3)}>
-      <Header {...heading(props)} {...look} p={(t - 0.1) / 0.7} />
+      <Header {...heading(props)} {...look} p={(t - 0.1) / 0.7} y={90} width={520} />
       <Svg>
         <Axes
           a={AXIS}
@@ -447,7 +555,7 @@ export default function Aging(props: SceneInput) {
             key={key}
             x={X(AXIS, nameYear)}
             y={Y(AXIS, f(nameYear)) + nameDy}
-            fontSize={26}
+            fontSize={SMALL}
             fontWeight={800}
             fill={color}
             opacity={sm((year - namedFrom) / 8)}
@@ -465,9 +573,17 @@ export default function Aging(props: SceneInput) {
           dy={-110}
           {...look}
         />
+        <Person
+          x={X(AXIS, childYear)}
+          y={AXIS.bottom}
+          {...aged(props, childYear)}
+          p={(t - projectAt) / 0.4}
+          size={190}
+          c={c}
+        />
       </Svg>
       {cards.map((card, i) => (
-        <Card key={i} card={card} top={300 + 190 * i} color={groups[i].color} p={(t - cardTimes[i]) / 0.45} c={c} />
+        <Card key={i} card={card} top={500 + 172 * i} color={groups[i].color} p={(t - cardTimes[i]) / 0.45} c={c} />
       ))}
       <Source text={txt(props, "source")} {...look} p={axes} />
     </Stage>
@@ -475,12 +591,14 @@ export default function Aging(props: SceneInput) {
 }
 
 function Card({ card, top, color, p, c }: { card: unknown; top: number; color: string; p: number; c: Pal }) {
-  const arrival = { opacity: clamp(2 * p), transform: `translateX(${(1 - out3(p)) * 40}px)` }
-  const box: CSSProperties = { position: "absolute", left: 1560, top, width: 320, boxSizing: "border-box" }
+  const arrival = { opacity: clamp(2 * p), transform: `translateX(${(out3(p) - 1) * 40}px)` }
+  const box: CSSProperties = { position: "absolute", left: 120, top, width: 520, boxSizing: "border-box" }
   return (
     <div style={{ ...box, ...arrival, borderLeft: `4px solid ${color}`, paddingLeft: 20 }}>
-      <div style={{ fontSize: 48, fontWeight: 800, color: c.ink, whiteSpace: "nowrap" }}>{textOf(card, "title")}</div>
-      <div style={{ marginTop: 8, fontSize: 21, lineHeight: 1.4, color: c.muted }}>{textOf(card, "sub")}</div>
+      <div style={{ fontSize: 48, lineHeight: 1.2, fontWeight: 800, color: c.ink, whiteSpace: "nowrap" }}>
+        {textOf(card, "title")}
+      </div>
+      <div style={{ marginTop: 2, fontSize: SMALL, lineHeight: 1.3, color: c.muted }}>{textOf(card, "sub")}</div>
     </div>
   )
 }

@@ -63,6 +63,13 @@ export const meta = {
       maxLength: 40,
       help: "写在日期戳下方",
     },
+    childCue: {
+      label: "女孩卡点词",
+      type: "text",
+      default: "女孩",
+      maxLength: 24,
+      help: "说到它时，圆盘边的一个点放大成她",
+    },
     source: {
       label: "来源",
       type: "text",
@@ -81,6 +88,9 @@ import type { CSSProperties, ReactNode } from "react"
 
 const W = 1920
 const H = 1080
+
+/** The smallest type of the film: it can be read on a telephone. */
+const SMALL = 28
 
 type Pal = { bg: string; ink: string; muted: string; accent: string }
 
@@ -180,7 +190,7 @@ function Canvas({ frame, draw, style }: CanvasProps) {
   return <canvas ref={useCanvas(frame, draw)} width={W} height={H} style={{ ...FILL, ...style }} />
 }
 
-function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
+function Finish({ c, vignette = 0.35 }: { c: Pal; vignette?: number }) {
   const glow = `radial-gradient(ellipse at 50% 38%, ${alpha(c.ink, 0.045)} 0%, transparent 55%)`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 52%, rgba(0,0,0,${vignette}) 100%)`
   return (
@@ -193,29 +203,120 @@ function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
 
 type BlockProps = { c: Pal; font: string; p?: number; x?: number; y?: number }
 type Heading = { kicker: string; title: string; note?: string }
+type HeaderProps = Heading & BlockProps & { align?: "left" | "center" | "right"; width?: number }
 
 /** The three texts of a chart's title block. */
 function heading(props: SceneInput): Heading {
   return { kicker: txt(props, "kicker"), title: txt(props, "title"), note: txt(props, "note") }
 }
 
-function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 70 }: Heading & BlockProps) {
+/** Stands on the left, or between `x` and the same distance from the right edge. Long texts wrap within `width`. */
+function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 56, align = "left", width }: HeaderProps) {
   const arrival = { opacity: sm(1.6 * p), transform: `translateY(${(1 - out3(p)) * 18}px)` }
+  const place: CSSProperties = { position: "absolute", left: x, right: width ? undefined : x, top: y, width }
   return (
-    <div style={{ position: "absolute", left: x, top: y, fontFamily: font, lineHeight: 1.25, ...arrival }}>
-      <div style={{ fontSize: 22, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
-      <div style={{ marginTop: 8, fontSize: 50, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
-      {note && <div style={{ marginTop: 8, fontSize: 24, color: c.muted }}>{note}</div>}
+    <div style={{ ...place, textAlign: align, fontFamily: font, lineHeight: 1.25, ...arrival }}>
+      <div style={{ fontSize: SMALL, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
+      <div style={{ marginTop: 6, fontSize: 56, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
+      {note && <div style={{ marginTop: 8, fontSize: SMALL, color: c.muted }}>{note}</div>}
     </div>
   )
 }
 
 /** Where the figures come from: one line just above the captions. */
-function Source({ text, c, font, p = 1, x = 120, y = 790 }: { text: string } & BlockProps) {
+function Source({ text, c, font, p = 1, x = 120, y = 866 }: { text: string } & BlockProps) {
   if (!text) return null
-  const place: CSSProperties = { position: "absolute", left: x, right: 120, top: y, overflow: "hidden" }
-  const type: CSSProperties = { fontFamily: font, fontSize: 18, letterSpacing: 0.5, whiteSpace: "nowrap" }
+  const place: CSSProperties = { position: "absolute", left: x, right: 80, top: y, overflow: "hidden" }
+  const type: CSSProperties = { fontFamily: font, fontSize: SMALL, lineHeight: 1.25, whiteSpace: "nowrap" }
   return <div style={{ ...place, ...type, color: alpha(c.muted, 0.9), opacity: p }}>{text}</div>
+}
+
+const HAIR = "#b0673b"
+
+type PersonProps = {
+  /** Where she stands. */
+  x: number
+  y: number
+  age: number
+  c: Pal
+  dress?: string
+  /** Her height when she is grown. */
+  size?: number
+  p?: number
+  label?: string
+  isBoy?: boolean
+}
+
+/** Drawn 100 units high when grown, from a baby to an old woman with a stick. */
+function Person({ x, y, age, c, dress = c.accent, size = 150, p = 1, label, isBoy = false }: PersonProps) {
+  if (p <= 0) return null
+  const grown = sm(age / 17)
+  const height = age < 1 ? 42 : mix(50, 100, grown)
+  const isOld = age >= 65
+  const head = { r: mix(11, 10.5, grown), y: 13 - height }
+  const scale = (size / 100) * mix(0.6, 1, out3(p))
+  return (
+    <g opacity={clamp(2.5 * p)}>
+      <g transform={`translate(${x} ${y}) scale(${scale})`} strokeLinecap="round">
+        <circle cy={head.y - 1} r={head.r + 2} fill={isOld ? c.muted : HAIR} />
+        {age < 1 ? (
+          <ellipse cy={-14} rx={12} ry={14} fill={dress} />
+        ) : (
+          <Body {...{ height, grown, isOld, isBoy, dress, c }} />
+        )}
+        {age >= 1 && !isBoy && <Locks r={head.r} y={head.y} isChild={age < 13} color={isOld ? c.muted : HAIR} />}
+        <circle cy={head.y + 1} r={head.r - 1} fill={c.ink} />
+        <path
+          d={`M${-head.r},${head.y}A${head.r},${head.r} 0 0 1 ${head.r},${head.y}Q4,${head.y - 2} 1,${head.y - 7}Q-4,${head.y - 1} ${-head.r},${head.y}Z`}
+          fill={isOld ? c.muted : HAIR}
+        />
+        <g fill={c.bg}>
+          <circle cx={-3.6} cy={head.y + 2.6} r={1.3} />
+          <circle cx={3.6} cy={head.y + 2.6} r={1.3} />
+        </g>
+        <path d={`M-2.6,${head.y + 6}Q0,${head.y + 8} 2.6,${head.y + 6}`} fill="none" stroke={c.bg} strokeWidth={1.1} />
+      </g>
+      {label && (
+        <text
+          x={x}
+          y={y - ((height + 4) * size) / 100 - 10}
+          textAnchor="middle"
+          fontSize={SMALL}
+          fontWeight={800}
+          fill={c.accent}
+        >
+          {label}
+        </text>
+      )}
+    </g>
+  )
+}
+
+type BodyProps = { height: number; grown: number; isOld: boolean; isBoy: boolean; dress: string; c: Pal }
+
+function Body({ height, grown, isOld, isBoy, dress, c }: BodyProps) {
+  const [neck, hem, width] = [22 - height, (isBoy ? -0.36 : -0.26) * height, isBoy ? 8 : mix(11, 13, grown)]
+  const hand = mix(neck, hem, 0.75)
+  return (
+    <>
+      <g fill="none" stroke={c.ink} strokeWidth={3.6}>
+        <path d={`M-4,${hem}V-2M4,${hem}V-2M-5,${neck + 4}L${-width - 1},${hand}M5,${neck + 4}L${width + 1},${hand}`} />
+        {isOld && <path d={`M${width + 2},${hand}V-2`} stroke={c.muted} strokeWidth={2.4} />}
+      </g>
+      <path d={`M-5,${neck}H5L${width},${hem}Q0,${hem + 4} ${-width},${hem}Z`} fill={dress} />
+    </>
+  )
+}
+
+/** Two bunches on a child, a knot on a woman. */
+function Locks({ r, y, isChild, color }: { r: number; y: number; isChild: boolean; color: string }) {
+  if (!isChild) return <circle cy={y - r - 2} r={0.45 * r} fill={color} />
+  return (
+    <g fill={color}>
+      <circle cx={-r - 3} cy={y + 3} r={0.42 * r} />
+      <circle cx={r + 3} cy={y + 3} r={0.42 * r} />
+    </g>
+  )
 }
 
 // The disc of dots: one dot is a million people
@@ -282,8 +383,8 @@ function fillDot(ctx: CanvasRenderingContext2D, x: number, y: number, r: number)
 }
 // end of kit
 
-const BASE = 650
-const PX_PER_YEAR = 2.85
+const BASE = 740
+const PX_PER_YEAR = 3.3
 
 const yearX = (year: number) => mix(150, 1130, (year - 1790) / 240)
 
@@ -312,10 +413,10 @@ export default function Bars(props: SceneInput) {
         <g opacity={intro} textAnchor="middle">
           <line x1={130} x2={1160} y1={BASE} y2={BASE} stroke={alpha(c.ink, 0.4)} strokeWidth={2} />
           <circle cx={yearX(1804)} cy={BASE} r={9} fill={c.ink} />
-          <text x={yearX(1804)} y={BASE - 24} fontSize={24} fontWeight={700} fill={c.ink}>
+          <text x={yearX(1804)} y={BASE - 24} fontSize={SMALL} fontWeight={700} fill={c.ink}>
             {txt(props, "firstMark")}
           </text>
-          <text x={yearX(1804)} y={BASE + 38} fontSize={20} fill={c.muted}>
+          <text x={yearX(1804)} y={BASE + 40} fontSize={SMALL} fill={c.muted}>
             1804
           </text>
           {growth.map(
@@ -326,20 +427,21 @@ export default function Bars(props: SceneInput) {
           )}
         </g>
         <g
-          transform={`translate(${yearX(2022) - 40} 390) scale(${1 + 0.5 * (1 - stamp)})`}
+          transform={`translate(${yearX(2022) + 30} 450) scale(${1 + 0.5 * (1 - stamp)})`}
           opacity={clamp(1.5 * stamp)}
           textAnchor="end"
         >
           <text fontSize={56} fontWeight={900} fill={c.accent}>
             {txt(props, "date")}
           </text>
-          <text y={38} fontSize={24} fill={c.ink}>
+          <text y={44} fontSize={SMALL} fill={c.ink}>
             {txt(props, "dateNote")}
           </text>
         </g>
-        <text x={x} y={770} textAnchor="middle" fontSize={34} fontWeight={800} fill={c.ink} opacity={move}>
+        <text x={x} y={780} textAnchor="middle" fontSize={40} fontWeight={800} fill={c.ink} opacity={move}>
           {fmt(txt(props, "total"), { n: 10 * Math.round(billions), b: Math.round(billions) })}
         </text>
+        <Newborn x={x} p={(t - at(txt(props, "childCue"), times[6] + 1.8)) / 0.5} c={c} />
       </Svg>
       <Source text={txt(props, "source")} {...look} p={intro} />
     </Stage>
@@ -371,6 +473,18 @@ function rings(billions: number, c: Pal) {
     colorOf: (dot: number) => (newest > 0 && billionOf(dot) === newest ? c.accent : c.ink),
     alphaOf: (dot: number) => (billionOf(dot) === newest ? 1 : billionOf(dot) % 2 ? 0.62 : 0.9),
   }
+}
+
+/** A dot on the disc's rim, seen through a magnifying glass, is a child. */
+function Newborn({ x, p, c }: { x: number; p: number; c: Pal }) {
+  if (p <= 0) return null
+  const glass = { x: x + 245, y: 430 + 275, r: 96 * out3(p) }
+  return (
+    <g opacity={clamp(2.5 * p)}>
+      <circle cx={glass.x} cy={glass.y} r={glass.r} fill={c.bg} stroke={c.accent} strokeWidth={4} />
+      <Person x={glass.x} y={glass.y + 62} age={0} size={280} p={p - 0.3} c={c} />
+    </g>
+  )
 }
 
 function Bar({ k, grown, t, c, label }: { k: number; grown: number; t: number; c: Pal; label: string }) {
@@ -420,7 +534,7 @@ function Bar({ k, grown, t, c, label }: { k: number; grown: number; t: number; c
       >
         {fmt(label, { n: Math.round(years) })}
       </text>
-      <text x={x} y={BASE + 36} fontSize={18} fill={c.muted}>
+      <text x={x} y={BASE + (k % 2 ? 74 : 40)} fontSize={SMALL} fill={c.muted}>
         {year}
       </text>
     </g>

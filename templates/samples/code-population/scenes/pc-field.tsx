@@ -58,6 +58,9 @@ import type { CSSProperties, ReactNode } from "react"
 const W = 1920
 const H = 1080
 
+/** The smallest type of the film: it can be read on a telephone. */
+const SMALL = 28
+
 type Pal = { bg: string; ink: string; muted: string; accent: string }
 
 /** All but the four colours of the data series follow the work's palette. */
@@ -194,7 +197,7 @@ function Canvas({ frame, draw, style }: CanvasProps) {
   return <canvas ref={useCanvas(frame, draw)} width={W} height={H} style={{ ...FILL, ...style }} />
 }
 
-function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
+function Finish({ c, vignette = 0.35 }: { c: Pal; vignette?: number }) {
   const glow = `radial-gradient(ellipse at 50% 38%, ${alpha(c.ink, 0.045)} 0%, transparent 55%)`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 52%, rgba(0,0,0,${vignette}) 100%)`
   return (
@@ -208,10 +211,10 @@ function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
 type BlockProps = { c: Pal; font: string; p?: number; x?: number; y?: number }
 
 /** Where the figures come from: one line just above the captions. */
-function Source({ text, c, font, p = 1, x = 120, y = 790 }: { text: string } & BlockProps) {
+function Source({ text, c, font, p = 1, x = 120, y = 866 }: { text: string } & BlockProps) {
   if (!text) return null
-  const place: CSSProperties = { position: "absolute", left: x, right: 120, top: y, overflow: "hidden" }
-  const type: CSSProperties = { fontFamily: font, fontSize: 18, letterSpacing: 0.5, whiteSpace: "nowrap" }
+  const place: CSSProperties = { position: "absolute", left: x, right: 80, top: y, overflow: "hidden" }
+  const type: CSSProperties = { fontFamily: font, fontSize: SMALL, lineHeight: 1.25, whiteSpace: "nowrap" }
   return <div style={{ ...place, ...type, color: alpha(c.muted, 0.9), opacity: p }}>{text}</div>
 }
 
@@ -293,7 +296,8 @@ function Odometer({ value, size, color, font, weight = 800, grouping = true }: O
   const cells: ReactNode[] = []
   for (let d = String(Math.floor(v)).length - 1; d >= 0; d--) {
     const place = 10 ** d
-    const carry = d === 0 || Number.isInteger(v) ? 0 : sm((10 * (v % place)) / place - 9)
+    // All wheels below stand at 9 while a wheel turns.
+    const carry = d === 0 ? 0 : sm((v % place) - (place - 1))
     const turned = (Math.floor(v / place) % 10) + carry
     cells.push(
       <span key={d} style={{ ...cell, width: 0.6 * size, overflow: "hidden" }}>
@@ -320,7 +324,7 @@ function Odometer({ value, size, color, font, weight = 800, grouping = true }: O
 
 /** The small word above a counter. */
 function CounterLabel({ text, c, marginTop }: { text: string; c: Pal; marginTop?: number }) {
-  return <div style={{ marginTop, fontSize: 24, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{text}</div>
+  return <div style={{ marginTop, fontSize: SMALL, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{text}</div>
 }
 
 /** The word after a counter, `gap` pixels from it, on a line that is `line` pixels high. */

@@ -52,6 +52,7 @@ export const meta = {
       maxLength: 72,
       help: "图表里的一行小字",
     },
+    age: { label: "女孩的年龄", type: "text", default: "{n} 岁", maxLength: 16, help: "写在她头上；{n} 是岁数" },
     source: {
       label: "来源",
       type: "text",
@@ -70,6 +71,9 @@ import type { CSSProperties, ReactNode } from "react"
 
 const W = 1920
 const H = 1080
+
+/** The smallest type of the film: it can be read on a telephone. */
+const SMALL = 28
 
 const BLUE = "#86a9d6"
 
@@ -217,7 +221,7 @@ function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties 
   )
 }
 
-function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
+function Finish({ c, vignette = 0.35 }: { c: Pal; vignette?: number }) {
   const glow = `radial-gradient(ellipse at 50% 38%, ${alpha(c.ink, 0.045)} 0%, transparent 55%)`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 52%, rgba(0,0,0,${vignette}) 100%)`
   return (
@@ -278,7 +282,7 @@ function Axes({ a, xticks, yticks, xlabel = String, ylabel = String, p = 1, c, f
       {yticks.map(v => (
         <g key={v}>
           <line x1={a.left} x2={gridEnd} y1={Y(a, v)} y2={Y(a, v)} {...(zero && !v ? rule(0.45, 2) : rule(0.1, 1))} />
-          <text x={a.left - 18} y={Y(a, v) + 8} textAnchor="end" fontSize={22} fill={c.muted}>
+          <text x={a.left - 18} y={Y(a, v) + 10} textAnchor="end" fontSize={SMALL} fill={c.muted}>
             {ylabel(v)}
           </text>
         </g>
@@ -287,7 +291,7 @@ function Axes({ a, xticks, yticks, xlabel = String, ylabel = String, p = 1, c, f
       {xticks.map(v => (
         <g key={v}>
           <line x1={X(a, v)} x2={X(a, v)} y1={a.bottom} y2={a.bottom + 10} {...rule(0.35, 2)} />
-          <text x={X(a, v)} y={a.bottom + 40} textAnchor="middle" fontSize={22} fill={c.muted}>
+          <text x={X(a, v)} y={a.bottom + 44} textAnchor="middle" fontSize={SMALL} fill={c.muted}>
             {xlabel(v)}
           </text>
         </g>
@@ -339,7 +343,7 @@ function Callout({ x, y, title, sub, color, p, c, font, side = "right", dy = -70
         {title}
       </text>
       {sub && (
-        <text {...beside} y={tip + 26} fontSize={22} fill={c.muted}>
+        <text {...beside} y={tip + 30} fontSize={SMALL} fill={c.muted}>
           {sub}
         </text>
       )}
@@ -349,33 +353,135 @@ function Callout({ x, y, title, sub, color, p, c, font, side = "right", dy = -70
 
 type BlockProps = { c: Pal; font: string; p?: number; x?: number; y?: number }
 type Heading = { kicker: string; title: string; note?: string }
+type HeaderProps = Heading & BlockProps & { align?: "left" | "center" | "right"; width?: number }
 
 /** The three texts of a chart's title block. */
 function heading(props: SceneInput): Heading {
   return { kicker: txt(props, "kicker"), title: txt(props, "title"), note: txt(props, "note") }
 }
 
-function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 70 }: Heading & BlockProps) {
+/** Stands on the left, or between `x` and the same distance from the right edge. Long texts wrap within `width`. */
+function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 56, align = "left", width }: HeaderProps) {
   const arrival = { opacity: sm(1.6 * p), transform: `translateY(${(1 - out3(p)) * 18}px)` }
+  const place: CSSProperties = { position: "absolute", left: x, right: width ? undefined : x, top: y, width }
   return (
-    <div style={{ position: "absolute", left: x, top: y, fontFamily: font, lineHeight: 1.25, ...arrival }}>
-      <div style={{ fontSize: 22, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
-      <div style={{ marginTop: 8, fontSize: 50, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
-      {note && <div style={{ marginTop: 8, fontSize: 24, color: c.muted }}>{note}</div>}
+    <div style={{ ...place, textAlign: align, fontFamily: font, lineHeight: 1.25, ...arrival }}>
+      <div style={{ fontSize: SMALL, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
+      <div style={{ marginTop: 6, fontSize: 56, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
+      {note && <div style={{ marginTop: 8, fontSize: SMALL, color: c.muted }}>{note}</div>}
     </div>
   )
 }
 
 /** Where the figures come from: one line just above the captions. */
-function Source({ text, c, font, p = 1, x = 120, y = 790 }: { text: string } & BlockProps) {
+function Source({ text, c, font, p = 1, x = 120, y = 866 }: { text: string } & BlockProps) {
   if (!text) return null
-  const place: CSSProperties = { position: "absolute", left: x, right: 120, top: y, overflow: "hidden" }
-  const type: CSSProperties = { fontFamily: font, fontSize: 18, letterSpacing: 0.5, whiteSpace: "nowrap" }
+  const place: CSSProperties = { position: "absolute", left: x, right: 80, top: y, overflow: "hidden" }
+  const type: CSSProperties = { fontFamily: font, fontSize: SMALL, lineHeight: 1.25, whiteSpace: "nowrap" }
   return <div style={{ ...place, ...type, color: alpha(c.muted, 0.9), opacity: p }}>{text}</div>
+}
+
+// The girl of the eighth billion, who grows up along the charts
+
+/** 15 November 2022. */
+const BORN = 2022.87
+
+const HAIR = "#b0673b"
+
+type PersonProps = {
+  /** Where she stands. */
+  x: number
+  y: number
+  age: number
+  c: Pal
+  dress?: string
+  /** Her height when she is grown. */
+  size?: number
+  p?: number
+  label?: string
+  isBoy?: boolean
+}
+
+/** Drawn 100 units high when grown, from a baby to an old woman with a stick. */
+function Person({ x, y, age, c, dress = c.accent, size = 150, p = 1, label, isBoy = false }: PersonProps) {
+  if (p <= 0) return null
+  const grown = sm(age / 17)
+  const height = age < 1 ? 42 : mix(50, 100, grown)
+  const isOld = age >= 65
+  const head = { r: mix(11, 10.5, grown), y: 13 - height }
+  const scale = (size / 100) * mix(0.6, 1, out3(p))
+  return (
+    <g opacity={clamp(2.5 * p)}>
+      <g transform={`translate(${x} ${y}) scale(${scale})`} strokeLinecap="round">
+        <circle cy={head.y - 1} r={head.r + 2} fill={isOld ? c.muted : HAIR} />
+        {age < 1 ? (
+          <ellipse cy={-14} rx={12} ry={14} fill={dress} />
+        ) : (
+          <Body {...{ height, grown, isOld, isBoy, dress, c }} />
+        )}
+        {age >= 1 && !isBoy && <Locks r={head.r} y={head.y} isChild={age < 13} color={isOld ? c.muted : HAIR} />}
+        <circle cy={head.y + 1} r={head.r - 1} fill={c.ink} />
+        <path
+          d={`M${-head.r},${head.y}A${head.r},${head.r} 0 0 1 ${head.r},${head.y}Q4,${head.y - 2} 1,${head.y - 7}Q-4,${head.y - 1} ${-head.r},${head.y}Z`}
+          fill={isOld ? c.muted : HAIR}
+        />
+        <g fill={c.bg}>
+          <circle cx={-3.6} cy={head.y + 2.6} r={1.3} />
+          <circle cx={3.6} cy={head.y + 2.6} r={1.3} />
+        </g>
+        <path d={`M-2.6,${head.y + 6}Q0,${head.y + 8} 2.6,${head.y + 6}`} fill="none" stroke={c.bg} strokeWidth={1.1} />
+      </g>
+      {label && (
+        <text
+          x={x}
+          y={y - ((height + 4) * size) / 100 - 10}
+          textAnchor="middle"
+          fontSize={SMALL}
+          fontWeight={800}
+          fill={c.accent}
+        >
+          {label}
+        </text>
+      )}
+    </g>
+  )
+}
+
+type BodyProps = { height: number; grown: number; isOld: boolean; isBoy: boolean; dress: string; c: Pal }
+
+function Body({ height, grown, isOld, isBoy, dress, c }: BodyProps) {
+  const [neck, hem, width] = [22 - height, (isBoy ? -0.36 : -0.26) * height, isBoy ? 8 : mix(11, 13, grown)]
+  const hand = mix(neck, hem, 0.75)
+  return (
+    <>
+      <g fill="none" stroke={c.ink} strokeWidth={3.6}>
+        <path d={`M-4,${hem}V-2M4,${hem}V-2M-5,${neck + 4}L${-width - 1},${hand}M5,${neck + 4}L${width + 1},${hand}`} />
+        {isOld && <path d={`M${width + 2},${hand}V-2`} stroke={c.muted} strokeWidth={2.4} />}
+      </g>
+      <path d={`M-5,${neck}H5L${width},${hem}Q0,${hem + 4} ${-width},${hem}Z`} fill={dress} />
+    </>
+  )
+}
+
+/** Two bunches on a child, a knot on a woman. */
+function Locks({ r, y, isChild, color }: { r: number; y: number; isChild: boolean; color: string }) {
+  if (!isChild) return <circle cy={y - r - 2} r={0.45 * r} fill={color} />
+  return (
+    <g fill={color}>
+      <circle cx={-r - 3} cy={y + 3} r={0.42 * r} />
+      <circle cx={r + 3} cy={y + 3} r={0.42 * r} />
+    </g>
+  )
+}
+
+/** How old she is in a year, and the words for it above her head. */
+function aged(props: SceneInput, year: number) {
+  const age = Math.max(0, Math.floor(year - BORN))
+  return { age, label: age > 0 ? fmt(txt(props, "age"), { n: age }) : "" }
 }
 // end of kit
 
-const AXIS: Axis = { x0: 1950, x1: 2100, y0: 2, y1: 12.2, left: 200, right: 1500, top: 290, bottom: 700 }
+const AXIS: Axis = { x0: 1950, x1: 2100, y0: 2, y1: 12.2, left: 200, right: 1500, top: 290, bottom: 790 }
 const TODAY = 2024
 const PEAK_YEAR = 2084
 
@@ -400,18 +506,21 @@ export default function Peak(props: SceneInput) {
   let projected = glide(TODAY, PEAK_YEAR, t, 1.3, Math.max(1, peakAt - 1.3))
   projected = glide(projected, 2100, t, peakAt + 0.2, 1.4)
 
+  // She is there for the peak, and walks on to the end of the century with the range.
+  const childYear = glide(Math.min(projected, PEAK_YEAR), 2100, t, rangeAt - 1.5, 1.5)
+
   const axes = sm((t - 0.1) / 0.6)
   const fan = easeInOut((t - fanAt) / 1.6)
 
   return (
     <Stage {...look} opacity={fadeEdges(t, dur, 0.2, 0.4)}>
-      <Header {...heading(props)} {...look} p={(t - 0.1) / 0.7} />
+      <Header {...heading(props)} {...look} p={(t - 0.1) / 0.7} align="center" />
       <div
         style={{
           position: "absolute",
           right: 140,
-          top: 150,
-          fontSize: 24,
+          top: 236,
+          fontSize: SMALL,
           color: BLUE,
           opacity: sm((t - fanAt - 1.4) / 0.5),
         }}
@@ -445,9 +554,17 @@ export default function Peak(props: SceneInput) {
           {...look}
         />
         <Ruler p={out3((t - rangeAt) / 0.5)} range={txt(props, "range")} note={txt(props, "rangeNote")} c={c} />
-        <text x={X(AXIS, TODAY) + 20} y={Y(AXIS, 3)} fontSize={20} fill={c.muted} opacity={sm((fan - 0.8) / 0.2)}>
+        <text x={X(AXIS, TODAY) + 60} y={Y(AXIS, 7.4)} fontSize={SMALL} fill={c.muted} opacity={sm((fan - 0.8) / 0.2)}>
           {txt(props, "fanNote")}
         </text>
+        <Person
+          x={X(AXIS, childYear)}
+          y={AXIS.bottom}
+          {...aged(props, childYear)}
+          p={(t - 1.2) / 0.4}
+          size={190}
+          c={c}
+        />
       </Svg>
       <Source text={txt(props, "source")} {...look} p={axes} />
     </Stage>
@@ -466,7 +583,7 @@ function Fan({ p, name }: { p: number; name: string }) {
           x={X(AXIS, 2070)}
           y={Y(AXIS, lo(2070)) + 34}
           textAnchor="middle"
-          fontSize={24}
+          fontSize={SMALL}
           fill={BLUE}
           opacity={sm((p - 0.6) / 0.3)}
         >
@@ -491,7 +608,7 @@ function Ruler({ p, range, note, c }: { p: number; range: string; note: string; 
       <text x={x + 28} y={middle - 4} fontSize={40} fontWeight={800} fill={BLUE}>
         {range}
       </text>
-      <text x={x + 28} y={middle + 32} fontSize={22} fill={c.muted}>
+      <text x={x + 28} y={middle + 36} fontSize={SMALL} fill={c.muted}>
         {note}
       </text>
     </g>

@@ -30,6 +30,9 @@ import type { CSSProperties, ReactNode } from "react"
 const W = 1920
 const H = 1080
 
+/** The smallest type of the film: it can be read on a telephone. */
+const SMALL = 28
+
 type Pal = { bg: string; ink: string; muted: string; accent: string }
 
 /** All but the four colours of the data series follow the work's palette. */
@@ -111,7 +114,7 @@ function Canvas({ frame, draw, style }: CanvasProps) {
   return <canvas ref={useCanvas(frame, draw)} width={W} height={H} style={{ ...FILL, ...style }} />
 }
 
-function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
+function Finish({ c, vignette = 0.35 }: { c: Pal; vignette?: number }) {
   const glow = `radial-gradient(ellipse at 50% 38%, ${alpha(c.ink, 0.045)} 0%, transparent 55%)`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 52%, rgba(0,0,0,${vignette}) 100%)`
   return (
@@ -125,10 +128,10 @@ function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
 type BlockProps = { c: Pal; font: string; p?: number; x?: number; y?: number }
 
 /** Where the figures come from: one line just above the captions. */
-function Source({ text, c, font, p = 1, x = 120, y = 790 }: { text: string } & BlockProps) {
+function Source({ text, c, font, p = 1, x = 120, y = 866 }: { text: string } & BlockProps) {
   if (!text) return null
-  const place: CSSProperties = { position: "absolute", left: x, right: 120, top: y, overflow: "hidden" }
-  const type: CSSProperties = { fontFamily: font, fontSize: 18, letterSpacing: 0.5, whiteSpace: "nowrap" }
+  const place: CSSProperties = { position: "absolute", left: x, right: 80, top: y, overflow: "hidden" }
+  const type: CSSProperties = { fontFamily: font, fontSize: SMALL, lineHeight: 1.25, whiteSpace: "nowrap" }
   return <div style={{ ...place, ...type, color: alpha(c.muted, 0.9), opacity: p }}>{text}</div>
 }
 
@@ -233,7 +236,7 @@ export default function Title(props: SceneInput) {
           {txt(props, "subtitle")}
         </div>
       </div>
-      <Source text={txt(props, "source")} {...look} p={sub} y={760} />
+      <Source text={txt(props, "source")} {...look} p={sub} y={800} />
     </Stage>
   )
 }

@@ -43,6 +43,13 @@ export const meta = {
     },
     axisY: { label: "纵轴说明", type: "text", default: "每年每千人", maxLength: 24, help: "写在纵轴上方" },
     axisX: { label: "横轴说明", type: "text", default: "时间 →", maxLength: 16, help: "写在横轴右端" },
+    livedCue: {
+      label: "孩子卡点词",
+      type: "text",
+      default: "活了下来",
+      maxLength: 24,
+      help: "说到它时，活下来的孩子站进两条线之间",
+    },
     source: {
       label: "来源",
       type: "text",
@@ -61,6 +68,9 @@ import type { CSSProperties, ReactNode } from "react"
 
 const W = 1920
 const H = 1080
+
+/** The smallest type of the film: it can be read on a telephone. */
+const SMALL = 28
 
 const BLUE = "#86a9d6"
 
@@ -151,7 +161,7 @@ function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties 
   )
 }
 
-function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
+function Finish({ c, vignette = 0.35 }: { c: Pal; vignette?: number }) {
   const glow = `radial-gradient(ellipse at 50% 38%, ${alpha(c.ink, 0.045)} 0%, transparent 55%)`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 52%, rgba(0,0,0,${vignette}) 100%)`
   return (
@@ -190,33 +200,124 @@ function bandPath(a: Axis, upper: Curve, lower: Curve, xs: readonly number[]): s
 
 type BlockProps = { c: Pal; font: string; p?: number; x?: number; y?: number }
 type Heading = { kicker: string; title: string; note?: string }
+type HeaderProps = Heading & BlockProps & { align?: "left" | "center" | "right"; width?: number }
 
 /** The three texts of a chart's title block. */
 function heading(props: SceneInput): Heading {
   return { kicker: txt(props, "kicker"), title: txt(props, "title"), note: txt(props, "note") }
 }
 
-function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 70 }: Heading & BlockProps) {
+/** Stands on the left, or between `x` and the same distance from the right edge. Long texts wrap within `width`. */
+function Header({ kicker, title, note, c, font, p = 1, x = 120, y = 56, align = "left", width }: HeaderProps) {
   const arrival = { opacity: sm(1.6 * p), transform: `translateY(${(1 - out3(p)) * 18}px)` }
+  const place: CSSProperties = { position: "absolute", left: x, right: width ? undefined : x, top: y, width }
   return (
-    <div style={{ position: "absolute", left: x, top: y, fontFamily: font, lineHeight: 1.25, ...arrival }}>
-      <div style={{ fontSize: 22, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
-      <div style={{ marginTop: 8, fontSize: 50, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
-      {note && <div style={{ marginTop: 8, fontSize: 24, color: c.muted }}>{note}</div>}
+    <div style={{ ...place, textAlign: align, fontFamily: font, lineHeight: 1.25, ...arrival }}>
+      <div style={{ fontSize: SMALL, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{kicker}</div>
+      <div style={{ marginTop: 6, fontSize: 56, letterSpacing: 1, fontWeight: 800, color: c.ink }}>{title}</div>
+      {note && <div style={{ marginTop: 8, fontSize: SMALL, color: c.muted }}>{note}</div>}
     </div>
   )
 }
 
 /** Where the figures come from: one line just above the captions. */
-function Source({ text, c, font, p = 1, x = 120, y = 790 }: { text: string } & BlockProps) {
+function Source({ text, c, font, p = 1, x = 120, y = 866 }: { text: string } & BlockProps) {
   if (!text) return null
-  const place: CSSProperties = { position: "absolute", left: x, right: 120, top: y, overflow: "hidden" }
-  const type: CSSProperties = { fontFamily: font, fontSize: 18, letterSpacing: 0.5, whiteSpace: "nowrap" }
+  const place: CSSProperties = { position: "absolute", left: x, right: 80, top: y, overflow: "hidden" }
+  const type: CSSProperties = { fontFamily: font, fontSize: SMALL, lineHeight: 1.25, whiteSpace: "nowrap" }
   return <div style={{ ...place, ...type, color: alpha(c.muted, 0.9), opacity: p }}>{text}</div>
+}
+
+const HAIR = "#b0673b"
+
+type PersonProps = {
+  /** Where she stands. */
+  x: number
+  y: number
+  age: number
+  c: Pal
+  dress?: string
+  /** Her height when she is grown. */
+  size?: number
+  p?: number
+  label?: string
+  isBoy?: boolean
+}
+
+/** Drawn 100 units high when grown, from a baby to an old woman with a stick. */
+function Person({ x, y, age, c, dress = c.accent, size = 150, p = 1, label, isBoy = false }: PersonProps) {
+  if (p <= 0) return null
+  const grown = sm(age / 17)
+  const height = age < 1 ? 42 : mix(50, 100, grown)
+  const isOld = age >= 65
+  const head = { r: mix(11, 10.5, grown), y: 13 - height }
+  const scale = (size / 100) * mix(0.6, 1, out3(p))
+  return (
+    <g opacity={clamp(2.5 * p)}>
+      <g transform={`translate(${x} ${y}) scale(${scale})`} strokeLinecap="round">
+        <circle cy={head.y - 1} r={head.r + 2} fill={isOld ? c.muted : HAIR} />
+        {age < 1 ? (
+          <ellipse cy={-14} rx={12} ry={14} fill={dress} />
+        ) : (
+          <Body {...{ height, grown, isOld, isBoy, dress, c }} />
+        )}
+        {age >= 1 && !isBoy && <Locks r={head.r} y={head.y} isChild={age < 13} color={isOld ? c.muted : HAIR} />}
+        <circle cy={head.y + 1} r={head.r - 1} fill={c.ink} />
+        <path
+          d={`M${-head.r},${head.y}A${head.r},${head.r} 0 0 1 ${head.r},${head.y}Q4,${head.y - 2} 1,${head.y - 7}Q-4,${head.y - 1} ${-head.r},${head.y}Z`}
+          fill={isOld ? c.muted : HAIR}
+        />
+        <g fill={c.bg}>
+          <circle cx={-3.6} cy={head.y + 2.6} r={1.3} />
+          <circle cx={3.6} cy={head.y + 2.6} r={1.3} />
+        </g>
+        <path d={`M-2.6,${head.y + 6}Q0,${head.y + 8} 2.6,${head.y + 6}`} fill="none" stroke={c.bg} strokeWidth={1.1} />
+      </g>
+      {label && (
+        <text
+          x={x}
+          y={y - ((height + 4) * size) / 100 - 10}
+          textAnchor="middle"
+          fontSize={SMALL}
+          fontWeight={800}
+          fill={c.accent}
+        >
+          {label}
+        </text>
+      )}
+    </g>
+  )
+}
+
+type BodyProps = { height: number; grown: number; isOld: boolean; isBoy: boolean; dress: string; c: Pal }
+
+function Body({ height, grown, isOld, isBoy, dress, c }: BodyProps) {
+  const [neck, hem, width] = [22 - height, (isBoy ? -0.36 : -0.26) * height, isBoy ? 8 : mix(11, 13, grown)]
+  const hand = mix(neck, hem, 0.75)
+  return (
+    <>
+      <g fill="none" stroke={c.ink} strokeWidth={3.6}>
+        <path d={`M-4,${hem}V-2M4,${hem}V-2M-5,${neck + 4}L${-width - 1},${hand}M5,${neck + 4}L${width + 1},${hand}`} />
+        {isOld && <path d={`M${width + 2},${hand}V-2`} stroke={c.muted} strokeWidth={2.4} />}
+      </g>
+      <path d={`M-5,${neck}H5L${width},${hem}Q0,${hem + 4} ${-width},${hem}Z`} fill={dress} />
+    </>
+  )
+}
+
+/** Two bunches on a child, a knot on a woman. */
+function Locks({ r, y, isChild, color }: { r: number; y: number; isChild: boolean; color: string }) {
+  if (!isChild) return <circle cy={y - r - 2} r={0.45 * r} fill={color} />
+  return (
+    <g fill={color}>
+      <circle cx={-r - 3} cy={y + 3} r={0.42 * r} />
+      <circle cx={r + 3} cy={y + 3} r={0.42 * r} />
+    </g>
+  )
 }
 // end of kit
 
-const [L, R, TOP, BOT] = [220, 1700, 300, 690]
+const [L, R, TOP, BOT] = [220, 1700, 330, 800]
 /** Schematic time from 0 to 1, and births or deaths per thousand people a year. */
 const AXIS: Axis = { x0: 0, x1: 1, y0: 0, y1: 48, left: L, right: R, top: TOP, bottom: BOT }
 
@@ -245,6 +346,9 @@ const SPOTS = [
   { u: 0.57, row: 1 },
 ]
 
+/** Where the children stand who would have died before. */
+const LIVED = [0.36, 0.41, 0.46, 0.51, 0.56]
+
 export default function Why(props: SceneInput) {
   const { t, dur, count, at, start, end } = cues(props)
   const look = { c: pal(props), font: props.fonts.text }
@@ -265,14 +369,14 @@ export default function Why(props: SceneInput) {
 
   return (
     <Stage {...look} opacity={fadeEdges(t, dur, 0.2, 0.3)}>
-      <Header {...heading(props)} {...look} p={(t - 0.1) / 0.7} />
+      <Header {...heading(props)} {...look} p={(t - 0.1) / 0.7} align="center" />
       <Svg>
-        <g opacity={axes} fontSize={22} fill={c.muted}>
+        <g opacity={axes} fontSize={SMALL} fill={c.muted}>
           <path d={`M${L},${TOP - 20}V${BOT}H${R + 20}`} fill="none" stroke={alpha(c.ink, 0.4)} strokeWidth={2} />
           <text x={L} y={TOP - 34}>
             {txt(props, "axisY")}
           </text>
-          <text x={R + 20} y={BOT + 36} textAnchor="end">
+          <text x={R + 20} y={BOT + 42} textAnchor="end">
             {txt(props, "axisX")}
           </text>
         </g>
@@ -293,7 +397,7 @@ export default function Why(props: SceneInput) {
         )}
         <text
           x={ux(0.55)}
-          y={vy((birthAt(0.55) + deathAt(0.55)) / 2) + 12}
+          y={vy((birthAt(0.55) + deathAt(0.55)) / 2) - 34}
           textAnchor="middle"
           fontSize={34}
           fontWeight={800}
@@ -302,6 +406,19 @@ export default function Why(props: SceneInput) {
         >
           {txt(props, "gap")}
         </text>
+        {LIVED.map((place, i) => (
+          <Person
+            key={place}
+            x={ux(place)}
+            y={vy(deathAt(place)) - 3}
+            age={3 + ((i * 5) % 7)}
+            dress={i === 2 ? c.accent : BLUE}
+            isBoy={i % 2 === 1}
+            p={(t - at(txt(props, "livedCue"), food - 1) - 0.15 * i) / 0.4}
+            size={145}
+            c={c}
+          />
+        ))}
         {placeChips(list(props, "chips")).map((chip, i) => (
           <Chip key={i} chip={chip} kind={i} p={(t - at(chip.cue, fallbacks[i])) / 0.45} c={c} />
         ))}
@@ -319,7 +436,7 @@ function placeChips(items: unknown[]): PlacedChip[] {
   return SPOTS.slice(0, items.length).map(({ u, row }, i) => {
     const label = textOf(items[i], "label")
     const isLatin = label !== "" && !/[\u3400-\u9fff]/.test(label)
-    const width = isLatin ? 66 + 12.6 * label.length : 60 + 30 * [...label].length
+    const width = isLatin ? 70 + 14.8 * label.length : 60 + 30 * [...label].length
     const dx = isLatin ? Math.max(0, rightEdges[row] + width / 2 + 10 - ux(u)) : 0
     rightEdges[row] = ux(u) + dx + width / 2
     return { label, cue: textOf(items[i], "cue"), u, row, isLatin, width, dx }
@@ -329,7 +446,7 @@ function placeChips(items: unknown[]): PlacedChip[] {
 function Chip({ chip, kind, p, c }: { chip: PlacedChip; kind: number; p: number; c: Pal }) {
   if (p <= 0) return null
   const { label, u, row, isLatin, width, dx } = chip
-  const y = row === 0 ? 640 : vy(birthAt(u)) - 92
+  const y = row === 0 ? 755 : vy(birthAt(u)) - 92
   const color = row === 0 ? BLUE : c.accent
   const leader =
     row === 0
@@ -338,7 +455,7 @@ function Chip({ chip, kind, p, c }: { chip: PlacedChip; kind: number; p: number;
   const left = -width / 2
   // Han characters fill their boxes and would touch the round end.
   const pill = isLatin ? width : width + 12
-  const text = isLatin ? { x: left + 58, y: 8, fontSize: 22 } : { x: left + 62, y: 10, fontSize: 28 }
+  const text = isLatin ? { x: left + 58, y: 10, fontSize: SMALL } : { x: left + 62, y: 10, fontSize: 28 }
   return (
     <g transform={`translate(${ux(u) + dx} ${y}) scale(${0.6 + 0.4 * out3(p)})`} opacity={clamp(2.5 * p)}>
       <line x1={0} x2={-dx} {...leader} strokeWidth={2} strokeDasharray="3 5" />

@@ -72,6 +72,9 @@ import type { CSSProperties, ReactNode } from "react"
 const W = 1920
 const H = 1080
 
+/** The smallest type of the film: it can be read on a telephone. */
+const SMALL = 28
+
 type Pal = { bg: string; ink: string; muted: string; accent: string }
 
 /** All but the four colours of the data series follow the work's palette. */
@@ -161,7 +164,7 @@ function Canvas({ frame, draw, style }: CanvasProps) {
   return <canvas ref={useCanvas(frame, draw)} width={W} height={H} style={{ ...FILL, ...style }} />
 }
 
-function Finish({ c, vignette = 0.55 }: { c: Pal; vignette?: number }) {
+function Finish({ c, vignette = 0.35 }: { c: Pal; vignette?: number }) {
   const glow = `radial-gradient(ellipse at 50% 38%, ${alpha(c.ink, 0.045)} 0%, transparent 55%)`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 52%, rgba(0,0,0,${vignette}) 100%)`
   return (
@@ -202,7 +205,8 @@ function Odometer({ value, size, color, font, weight = 800, grouping = true }: O
   const cells: ReactNode[] = []
   for (let d = String(Math.floor(v)).length - 1; d >= 0; d--) {
     const place = 10 ** d
-    const carry = d === 0 || Number.isInteger(v) ? 0 : sm((10 * (v % place)) / place - 9)
+    // All wheels below stand at 9 while a wheel turns.
+    const carry = d === 0 ? 0 : sm((v % place) - (place - 1))
     const turned = (Math.floor(v / place) % 10) + carry
     cells.push(
       <span key={d} style={{ ...cell, width: 0.6 * size, overflow: "hidden" }}>
@@ -229,7 +233,7 @@ function Odometer({ value, size, color, font, weight = 800, grouping = true }: O
 
 /** The small word above a counter. */
 function CounterLabel({ text, c, marginTop }: { text: string; c: Pal; marginTop?: number }) {
-  return <div style={{ marginTop, fontSize: 24, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{text}</div>
+  return <div style={{ marginTop, fontSize: SMALL, letterSpacing: 4, fontWeight: 700, color: c.accent }}>{text}</div>
 }
 
 /** The word after a counter, `gap` pixels from it, on a line that is `line` pixels high. */
@@ -290,7 +294,7 @@ export default function Zoom(props: SceneInput) {
           <Odometer value={count} size={84} color={c.ink} font={look.font} />
           <Unit text={full > 0.5 ? `+ ${unit}` : unit} c={c} size={34} gap={14} line={92} />
         </div>
-        <div style={{ marginTop: 12, fontSize: 22, color: c.muted, opacity: full }}>{txt(props, "todayNote")}</div>
+        <div style={{ marginTop: 12, fontSize: SMALL, color: c.muted, opacity: full }}>{txt(props, "todayNote")}</div>
       </div>
       {isEnding && <LastWords props={props} shot={shot} />}
     </Stage>
@@ -432,7 +436,7 @@ function LastWords({ props, shot }: { props: SceneInput; shot: Shot }) {
         style={{
           ...centred,
           top: 690,
-          fontSize: 20,
+          fontSize: SMALL,
           letterSpacing: 1,
           color: c.muted,
           opacity: sm((since - 1.4) / 0.6),
