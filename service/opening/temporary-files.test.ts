@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { test } from "node:test"
 import { storeFolder } from "../assets/asset-files.ts"
+import { libraryRoot } from "../assets/library/library-folder.ts"
 import { dataDir } from "../base/disk/paths.ts"
 import { notesWorkspace, videoWork } from "../notes/notes.fixture.ts"
 import { removeTemporaryFiles } from "./temporary-files.ts"
@@ -24,6 +25,9 @@ test("what killed writers left goes, and no file of anybody else's", async () =>
     [join(folder, `job.json.${pid}.12.tmp`), false],
     [join(storeFolder(), `.a.png.${pid}.0a1b2c3d.partial.png`), false],
     [join(storeFolder(), "a.partial.png"), true],
+    [join(folder, `.restore.${pid}.0a1b2c3d.tmp/0`), false],
+    [join(libraryRoot(), `cut.${pid}.20261224.partial.mp4`), true],
+    [join(libraryRoot(), `takes.${pid}.20261224.tmp`), true],
   ]
   for (const [file] of cases) {
     mkdirSync(dirname(file), { recursive: true })

@@ -6,6 +6,7 @@ import { setTimeout as delay } from "node:timers/promises"
 import { storeFolder } from "../assets/asset-files.ts"
 import { libraryRoot } from "../assets/library/library-folder.ts"
 import { dataDir, jobsDir } from "../base/disk/paths.ts"
+import { recordsDir } from "../base/processes/process-record.ts"
 import { ownerAlive } from "../base/processes/process-table.ts"
 import { unfinishedDir } from "../base/processes/unfinished.ts"
 import { reviewDestination } from "../notes/mirror/destination.ts"
@@ -13,9 +14,16 @@ import { readReviewLocation } from "../notes/video-review.ts"
 import { jobPath, listJobs } from "../workspace/jobs/job-store.ts"
 
 /** As `replaceFile`, `writeJson` and `writeWhole` name them: target, writer's process, and what tells its files apart. */
-const TEMPORARY = /^(.+)\.(\d+)\.(?:[0-9a-f]{8}|\d+)\.(?:tmp|partial\.\w+)$/
-/** A folder may be shared with another machine, whose processes are not known here. None takes this long to write. */
-const SETTLED_MS = 5000
+const TEMPORARY = /^(?<target>.*\.[a-z]\w*)\.(?<pid>\d+)\.(?:[0-9a-f]{8}|\d+)\.tmp$/
+/** It ends like its target: a film that the user calls "cut.3.20261224.partial.mp4" is none. */
+const PARTIAL = /^(?<target>.*(?<ending>\.\w+))\.(?<pid>\d+)\.[0-9a-f]{8}\.partial\k<ending>$/
+/** In a work's folder, the sources of a version on their way to their places. */
+const STAGING = ".restore"
+/**
+ * A folder may be shared with another machine, or a container, whose processes are not known here. A converter writes
+ * nothing for a while, but not for this long.
+ */
+const SETTLED_MS = 60_000
 
 type Left = { file: string; changedAt: number }
 
@@ -28,11 +36,13 @@ export async function removeTemporaryFiles(settledMs = SETTLED_MS): Promise<void
   for (const notes of await notesFiles()) left.push(...(await leftIn(dirname(notes), basename(notes))))
   if (!left.length) return
   await delay(settledMs, undefined, { ref: false })
-  for (const { file, changedAt } of left) if ((await changeOf(file)) === changedAt) await rm(file, { force: true })
+  for (const { file, changedAt } of left) {
+    if ((await changeOf(file)) === changedAt) await rm(file, { recursive: true, force: true })
+  }
 }
 
 async function ownFolders(): Promise<string[]> {
-  const folders = [dataDir(), unfinishedDir(), storeFolder(), libraryRoot()]
+  const folders = [dataDir(), unfinishedDir(), recordsDir(), storeFolder(), libraryRoot()]
   const shelves = await readdir(libraryRoot(), { withFileTypes: true }).catch(() => [])
   for (const shelf of shelves) if (shelf.isDirectory()) folders.push(join(libraryRoot(), shelf.name))
   for (const id of await readdir(jobsDir()).catch(() => [])) {
@@ -56,7 +66,7 @@ async function notesFiles(): Promise<Set<string>> {
 async function leftIn(folder: string, target?: string): Promise<Left[]> {
   const left: Left[] = []
   for (const name of await readdir(folder).catch(() => [])) {
-    const [, written, pid] = TEMPORARY.exec(name) ?? []
+    const { target: written, pid } = (TEMPORARY.exec(name) ?? PARTIAL.exec(name))?.groups ?? {}
     if (!written || (target !== undefined && written !== target)) continue
     const file = join(folder, name)
     const changedAt = await changeOf(file)
@@ -68,5 +78,5 @@ async function leftIn(folder: string, target?: string): Promise<Left[]> {
 
 async function changeOf(file: string): Promise<number | undefined> {
   const stats = await stat(file).catch(() => undefined)
-  return stats?.isFile() ? stats.mtimeMs : undefined
+  return stats?.isFile() || basename(file).startsWith(`${STAGING}.`) ? stats?.mtimeMs : undefined
 }

@@ -27,6 +27,7 @@ import { getJob, type JobPatch, jobPath, mutateJob, patchJob, readStoredJob } fr
 import { validateSettings } from "../workspace/settings/settings-store.ts"
 import { agentComparisonForCompile } from "../workspace/versions/project-versions.ts"
 import type { VersionAuthor } from "../workspace/versions/versions.ts"
+import { takeBackCutOffRestore } from "../workspace/versions/versions.ts"
 import { compilationSummary } from "./compilation-summary.ts"
 import { appendDurationCalibrationSamples } from "./estimates/duration-calibration.ts"
 import { recordEstimate } from "./estimates/estimate.ts"
@@ -109,6 +110,7 @@ async function runProduction(
 ): Promise<JobRecord> {
   const { fromStoryboard = false, storyboardOnly = false, compileOnly = false } = options
   await options.reviewSourceGuard?.()
+  await takeBackCutOffRestore(id)
   await patchJob(id, { processingOwner: currentProcessOwner(), beforeRef: null })
   const progress = trackProgress(id, { compileOnly, storyboardOnly }, options, options.progressFrom)
   previewTrace("pipeline:start", { id })

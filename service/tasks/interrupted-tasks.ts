@@ -14,6 +14,7 @@ import {
 import { clearStaleProcessingLock, processingOwnerAlive } from "../base/processes/processing-lock.ts"
 import { getJob, listJobs, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { removeHalfMade } from "../workspace/jobs/unfinished-work.ts"
+import { takeBackCutOffRestore } from "../workspace/versions/versions.ts"
 import { TERMINAL } from "./terminal-job.ts"
 
 const isDisconnected = (job: JobRecord) => job.interruption?.code === "OWNER_DISCONNECTED"
@@ -53,11 +54,15 @@ export async function recoverInterruptedTasks(): Promise<string[]> {
   for (const id of await registeredTaskIds()) {
     await orKeep(id, () => releaseEndedTaskRegistration(id))
   }
-  const listed = (await listJobs()).filter(isLeftBehind).map(job => job.id)
+  const works = await listJobs()
+  const listed = works.filter(isLeftBehind).map(job => job.id)
   const recovered: string[] = []
   // Hidden works are not listed, but their tasks are registered like all others.
   for (const id of new Set([...listed, ...(await registeredTaskIds())])) {
     if (await orKeep(id, () => recoverTask(id, isProducing))) recovered.push(id)
+  }
+  for (const { id } of works) {
+    await takeBackCutOffRestore(id).catch(error => console.warn(`作品 ${id} 的版本恢复未能撤回：`, error))
   }
   await clearStaleProcessingLock().catch(error => console.warn("制作锁未能清理：", error))
   return recovered

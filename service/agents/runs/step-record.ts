@@ -1,7 +1,7 @@
 // A step that changes a work in several places is written down before it begins and struck out after it. When its
 // process dies in between, another one takes it over, with all that it needs to finish the step or to take it back.
 import { existsSync } from "node:fs"
-import { rename, rm, writeFile } from "node:fs/promises"
+import { rename, rm, stat, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../../contracts/values.ts"
 import { jsonText, readJson } from "../../base/common.ts"
@@ -13,6 +13,7 @@ import {
   isProcessIdentity,
   ownerAlive,
   type ProcessIdentity,
+  processPlace,
 } from "../../base/processes/process-table.ts"
 import { jobPath } from "../../workspace/jobs/job-record.ts"
 
@@ -26,8 +27,14 @@ export interface Step {
 interface Entry {
   jobId: string
   owner: ProcessIdentity
+  /** Absent in records of earlier versions. */
+  place?: string
   step: Step
 }
+
+/** A process of another machine, or of a container, cannot be asked: it touches its record for as long as it lives. */
+const TOUCHED_EVERY_MS = 15_000
+const SILENT_MS = 120_000
 
 const fileOf = (jobId: string) => join(jobPath(jobId), ".agent-run-step.json")
 
@@ -50,11 +57,28 @@ const isOwn = ({ owner }: Entry) => {
   return owner.pid === pid && owner.birth === birth
 }
 
+async function isAlive({ jobId, owner, place = processPlace() }: Entry): Promise<boolean> {
+  if (place === processPlace()) return ownerAlive(owner)
+  const stats = await unlessMissing(stat(fileOf(jobId)))
+  return stats !== undefined && Date.now() - stats.mtimeMs < SILENT_MS
+}
+
+const touching = new Map<string, NodeJS.Timeout>()
+
+function showLife(jobId: string): void {
+  if (touching.has(jobId)) return
+  const touch = () => utimes(fileOf(jobId), new Date(), new Date()).catch(() => {})
+  touching.set(jobId, setInterval(touch, TOUCHED_EVERY_MS).unref())
+}
+
 /** Under the lock, so that one draft is enough: what a killed process leaves of it goes with the next step. */
 async function write(jobId: string, step: Step): Promise<void> {
   const draft = `${fileOf(jobId)}.tmp`
-  await writeFile(draft, jsonText({ jobId, owner: currentProcessOwner(), step }), { flush: true })
+  await writeFile(draft, jsonText({ jobId, owner: currentProcessOwner(), place: processPlace(), step }), {
+    flush: true,
+  })
   await rename(draft, fileOf(jobId))
+  showLife(jobId)
 }
 
 /** Takes the place of this process's earlier step. False while the work has one of another process. */
@@ -73,7 +97,7 @@ export const hasStep = (jobId: string) => existsSync(fileOf(jobId))
 export async function recordedStep(jobId: string): Promise<{ step?: Step; of: "this" | "other" | "nobody" }> {
   const found = hasStep(jobId) ? await read(jobId) : undefined
   if (!found) return { of: "nobody" }
-  return { step: found.step, of: isOwn(found) ? "this" : ownerAlive(found.owner) ? "other" : "nobody" }
+  return { step: found.step, of: isOwn(found) ? "this" : (await isAlive(found)) ? "other" : "nobody" }
 }
 
 /**
@@ -83,7 +107,7 @@ export async function recordedStep(jobId: string): Promise<{ step?: Step; of: "t
 export function takeOverStep(jobId: string, unrecorded: () => Promise<Step | undefined>): Promise<Step | undefined> {
   return locked(jobId, async () => {
     const found = await read(jobId)
-    if (found && ownerAlive(found.owner)) return undefined
+    if (found && (await isAlive(found))) return undefined
     const step = found?.step ?? (await unrecorded())
     if (step) await write(jobId, step)
     return step
@@ -93,6 +117,9 @@ export function takeOverStep(jobId: string, unrecorded: () => Promise<Step | und
 export function strikeStep(jobId: string, id: string): Promise<void> {
   return locked(jobId, async () => {
     const found = await read(jobId)
-    if (found && isOwn(found) && found.step.id === id) await rm(fileOf(jobId), { force: true })
+    if (!found || !isOwn(found) || found.step.id !== id) return
+    clearInterval(touching.get(jobId))
+    touching.delete(jobId)
+    await rm(fileOf(jobId), { force: true })
   })
 }

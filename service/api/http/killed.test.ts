@@ -3,7 +3,7 @@ import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { copyFileSync, existsSync, readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { test } from "node:test"
+import { type TestContext, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
 import { jobsDir, publicJobsDir, uploadsDir } from "../../base/disk/paths.ts"
 import { unfinishedDir } from "../../base/processes/unfinished.ts"
@@ -18,10 +18,12 @@ const LONGEST_MS = 700
 if (process.env.ROLE === "session") void openServer({ announce: false }).then(({ port }) => console.log(port))
 else tests()
 
-async function startSession() {
+async function startSession(t: TestContext) {
   const env = { ...process.env, NODE_TEST_CONTEXT: undefined, ROLE: "session" }
   const child = spawn(process.execPath, [process.argv[1]], { env, stdio: ["ignore", "pipe", "ignore"] })
   const ended = once(child, "exit")
+  // A test that has failed would otherwise wait for it.
+  t.after(kill)
   const [port] = await Promise.race([once(child.stdout, "data"), ended])
   assert.ok(Number(port), "the session has started")
 
@@ -49,7 +51,8 @@ function leavings() {
     works: [...records].filter(([, record]) => !record || JSON.parse(record).title.endsWith(".txt")),
     files: namesIn(publicJobsDir()).filter(id => !records.has(id)),
     uploads: namesIn(uploadsDir()).filter(name => !isNamed(name)),
-    notes: namesIn(unfinishedDir()),
+    // The draft of a note is a temporary file like others.
+    notes: namesIn(unfinishedDir()).filter(name => name.endsWith(".json")),
   }
 }
 
@@ -59,12 +62,12 @@ function tests() {
   const root = scratchWorkspace()
 
   test("a killed session leaves the next one nothing half made, and all that it had answered", {
-    timeout: 300_000,
-  }, async () => {
+    timeout: 120_000 + KILLS * 15_000,
+  }, async t => {
     const film = await writeVideo(join(root, "film.mp4"))
     const accepted: string[] = []
     for (let turn = 0; turn < KILLS; turn++) {
-      const session = await startSession()
+      const session = await startSession(t)
       assert.deepEqual(leavings(), NOTHING)
 
       const cut = new AbortController()
@@ -93,7 +96,7 @@ function tests() {
       cut.abort()
       await settled
     }
-    const last = await startSession()
+    const last = await startSession(t)
     const left = leavings()
     await last.kill()
     assert.deepEqual(left, NOTHING)

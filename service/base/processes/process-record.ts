@@ -6,7 +6,7 @@ import { dirname, join } from "node:path"
 import { isRecord } from "../../../contracts/values.ts"
 import { safeId, WORK_ID_PATTERN } from "../disk/ids.ts"
 import { dataDir } from "../disk/paths.ts"
-import { replaceFileSync } from "../disk/replace-file.ts"
+import { replaceFileSync, temporaryName } from "../disk/replace-file.ts"
 import { codeOf, failure } from "../messages/failure.ts"
 import { currentProcessOwner, isProcessIdentity, ownerAlive, type ProcessIdentity } from "./process-table.ts"
 
@@ -28,7 +28,7 @@ export interface ProcessRecord {
   sampler?: { psCalls: number; warnings: string[]; lastScanAt: string }
 }
 
-const recordsDir = () => join(dataDir(), "processes")
+export const recordsDir = () => join(dataDir(), "processes")
 
 export const processRecordFile = (id: string) => join(recordsDir(), `${safeId(id)}.json`)
 
@@ -101,7 +101,7 @@ export function saveProcessRecord(file: string, record: ProcessRecord): void {
 }
 
 /** Creates a file that nobody ever sees half written; false when the name is taken. */
-export function createWhole(file: string, text: string, temporary = `${file}.${randomUUID()}.tmp`): boolean {
+export function createWhole(file: string, text: string, temporary = temporaryName(file)): boolean {
   mkdirSync(dirname(file), { recursive: true })
   try {
     writeFileSync(temporary, text, { flag: "wx", mode: 0o600, flush: true })

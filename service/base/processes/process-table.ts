@@ -1,8 +1,9 @@
 // What the operating system says of its processes. A process id alone names nobody: ids are given out again, so every
 // comparison takes the start of the process with it.
 import { execFile, execFileSync } from "node:child_process"
-import { readFileSync } from "node:fs"
+import { readFileSync, readlinkSync } from "node:fs"
 import { readdir, readFile } from "node:fs/promises"
+import { hostname } from "node:os"
 import { performance } from "node:perf_hooks"
 import { codeOf } from "../messages/failure.ts"
 
@@ -76,6 +77,23 @@ function windowsBirth(pid: number): string {
     timeout: POWERSHELL_LIMIT_MS,
     windowsHide: true,
   }).trim()
+}
+
+let place: string | undefined
+
+/** Where a process id means the same as here: on this machine, and in a container only there. */
+export function processPlace(): string {
+  place ??= `${hostname()} ${pidNamespace()}`
+  return place
+}
+
+function pidNamespace(): string {
+  try {
+    return readlinkSync("/proc/self/ns/pid")
+  } catch {
+    // Only Linux has them, and not every one.
+    return ""
+  }
 }
 
 let own: ProcessIdentity | undefined

@@ -6,6 +6,7 @@ import { lstat, readdir, readFile } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { jobsDir, publicJobsDir, uploadsDir } from "../../base/disk/paths.ts"
+import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { readProcessRecord } from "../../base/processes/process-tree.ts"
 import { noteUnfinished, removeUnfinished } from "../../base/processes/unfinished.ts"
 import { jobPath, parseRecord } from "./job-record.ts"
@@ -42,19 +43,24 @@ export async function untilWhole<T>(action: () => Promise<T>): Promise<T> {
   }
 }
 
-/** For the start of a session, before works are taken for interrupted ones. */
+/**
+ * For the start of a session, before works are taken for interrupted ones. What cannot be read is no evidence: it fails
+ * here, and everything stays.
+ */
 export const removeHalfMade = () =>
   removeUnfinished(async (path, notedAt) => {
     if (dirname(path) === uploadsDir()) return isNamedByWork(basename(path))
-    const record = await readFile(join(path, "job.json"), "utf8").catch(() => undefined)
-    return record === undefined ? isTouched(path, notedAt + COPYING_MS) : isInUse(path, parseRecord(record))
+    const record = await unlessMissing(readFile(join(path, "job.json"), "utf8"))
+    if (record !== undefined) return isInUse(path, parseRecord(record))
+    // A folder of the works without a record is no work.
+    return dirname(path) !== jobsDir() && isTouched(path, notedAt)
   })
 
 /** A video that was uploaded stays where it is, as the source of its work. */
 async function isNamedByWork(name: string): Promise<boolean> {
-  for (const id of await readdir(jobsDir()).catch(() => [])) {
-    const record = await readFile(join(jobsDir(), id, "job.json"), "utf8").catch(() => "")
-    if (record.includes(name)) return true
+  for (const id of (await unlessMissing(readdir(jobsDir()))) ?? []) {
+    const record = await unlessMissing(readFile(join(jobsDir(), id, "job.json"), "utf8"))
+    if (record?.includes(name)) return true
   }
   return false
 }
@@ -65,11 +71,15 @@ async function isInUse(folder: string, { status }: JobRecord): Promise<boolean> 
   return (await readProcessRecord(basename(folder))) !== undefined
 }
 
-async function isTouched(folder: string, since: number): Promise<boolean> {
-  const entries = await readdir(folder, { recursive: true }).catch(() => [])
+/**
+ * The system's own time of the change, which a file keeps neither when it is moved here nor when it is copied with its
+ * dates. An earlier time than the note's comes from a clock that was set back.
+ */
+async function isTouched(folder: string, notedAt: number): Promise<boolean> {
+  const entries = (await unlessMissing(readdir(folder, { recursive: true }))) ?? []
   for (const entry of ["", ...entries]) {
-    const changed = await lstat(join(folder, entry)).catch(() => undefined)
-    if (changed && changed.mtimeMs > since) return true
+    const changed = await unlessMissing(lstat(join(folder, entry)))
+    if (changed && Math.abs(changed.ctimeMs - notedAt) > COPYING_MS) return true
   }
   return false
 }

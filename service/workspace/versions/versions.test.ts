@@ -14,12 +14,14 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
 import { jobPath, readStoredJob } from "../jobs/job-store.ts"
+import { isRestoreCutOff, noteRestore } from "./cut-off-restore.ts"
 import {
   captureJobVersion,
   listJobVersions,
   pictureSettings,
   restoreJobVersion,
   snapshotJobVersion,
+  takeBackCutOffRestore,
 } from "./versions.ts"
 
 const workspace = mkdtempSync(join(tmpdir(), "versions-"))
@@ -178,6 +180,34 @@ test("a restore that fails half-way leaves the work as it was", async () => {
   const { settings, beforeRef } = await readStoredJob(id)
   assert.deepEqual([settings, beforeRef], [job.settings, { ref: "x" }])
   assert.deepEqual(readdirSync(jobPath(id)).sort(), ["job.json", "scenes", "source.txt", "storyboard.json", "versions"])
+})
+
+test("a restore that was cut off is taken back, and what the user has changed since stays", async () => {
+  const id = createWork("cut-off")
+  const job = await readStoredJob(id)
+  const before = (await captureJobVersion(job))!.files
+  const encoded = (text: string) => Buffer.from(text).toString("base64")
+  const files = { ...before, "scenes/one.tsx": encoded("older 1"), "scenes/two.tsx": encoded("older 2") }
+  const settings = { ...job.settings, fps: 60 as const }
+  const restore = { before: { files: before, settings: job.settings }, after: { files, settings } }
+  await noteRestore(id, restore)
+  write(id, "scenes/one.tsx", "older 1")
+  write(id, "source.txt", "edited since")
+  write(id, "job.json", JSON.stringify({ ...job, settings }))
+
+  await takeBackCutOffRestore(id)
+  assert.deepEqual(
+    ["scenes/one.tsx", "scenes/two.tsx", "source.txt"].map(path => read(id, path)),
+    ["1", "2", "edited since"],
+  )
+  assert.deepEqual([(await readStoredJob(id)).settings, isRestoreCutOff(id)], [job.settings, false])
+
+  // Its picture had begun: then it has happened.
+  await noteRestore(id, restore)
+  write(id, "scenes/one.tsx", "older 1")
+  write(id, "job.json", JSON.stringify({ ...job, settings, compilationToken: "new" }))
+  await takeBackCutOffRestore(id)
+  assert.deepEqual([read(id, "scenes/one.tsx"), isRestoreCutOff(id)], ["older 1", false])
 })
 
 test("a restore is refused before anything is touched", async () => {

@@ -13,6 +13,7 @@ import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { logOnce } from "../../base/messages/log-once.ts"
 import { getJob, jobPath, patchJob } from "../jobs/job-store.ts"
+import { isRestoreCutOff, noteRestore, strikeRestore, takeBackRestore } from "./cut-off-restore.ts"
 import { PICTURE_KEYS, pictureSettings } from "./picture-settings.ts"
 import { checkSourcePaths, collectSources, invalid, linked, type SourceFiles, writeSources } from "./version-files.ts"
 
@@ -83,7 +84,18 @@ function storyboardOf(files: SourceFiles): any {
   }
 }
 
-const lockOf = (folder: string) => join(folder, ".versions.lock")
+/** One action at a time on a work's versions. The first one after a kill finds the work as it was before a restore. */
+function inVersions<T>(id: string, action: () => Promise<T>): Promise<T> {
+  return withFileLock(join(jobPath(id), ".versions.lock"), async () => {
+    await takeBackRestore(id)
+    return action()
+  })
+}
+
+/** Before anything is made of the sources, and at the start of a session, when no task of the work runs any more. */
+export async function takeBackCutOffRestore(id: string): Promise<void> {
+  if (isRestoreCutOff(id)) await inVersions(id, async () => {})
+}
 
 /** Newest first. */
 async function readVersions(folder: string): Promise<Version[]> {
@@ -194,7 +206,7 @@ export async function snapshotJobVersion(id: string, options: SnapshotOptions = 
   const { baselineOnly = false, compilationToken } = options
   if (!hasVersions(await getJob(id))) return null
   const folder = jobPath(id)
-  return withFileLock(lockOf(folder), async () => {
+  return inVersions(id, async () => {
     if (baselineOnly && (await readVersions(folder)).length > 0) return null
     const job = await getJob(id)
     if (compilationToken && job.compilationToken !== compilationToken) return null
@@ -208,7 +220,7 @@ export async function listJobVersions(id: string): Promise<{ external: boolean; 
   const external = externalVersionJob(job)
   if (!hasVersions(job)) return { external, versions: [] }
   const folder = jobPath(id)
-  return withFileLock(lockOf(folder), async () => {
+  return inVersions(id, async () => {
     const kept = await readVersions(folder)
     const present = await captureJobVersion(job)
     const current = kept.find(version => version.fingerprint === present?.fingerprint)
@@ -230,7 +242,7 @@ export async function restoreJobVersion(
   if (typeof versionId !== "string" || !VERSION_ID.test(versionId)) throw invalid("版本编号无效")
   if (!hasVersions(await getJob(id))) throw failure("外部工程请用 git 回退", { code: "VERSION_EXTERNAL", status: 400 })
   const folder = jobPath(id)
-  return withFileLock(lockOf(folder), async () => {
+  return inVersions(id, async () => {
     const job = await getJob(id)
     if ((await isQueued(id)) || job.status === "running" || job.status === "queued") {
       throw failure("任务处理中，请稍后撤销", { code: "JOB_BUSY", status: 409 })
@@ -247,18 +259,20 @@ export async function restoreJobVersion(
     const otherSettings = Object.entries(job.settings).filter(([key]) => !PICTURE_KEYS.includes(key))
     const settings = { ...Object.fromEntries(otherSettings), ...pictureSettings(version.settings) }
     const restoredFrom = { id: version.id, createdAt: version.createdAt }
+    const { beforeRef, compilationToken } = job
+    await noteRestore(id, {
+      before: { files: present.files, settings: job.settings, beforeRef, compilationToken },
+      after: { files: version.files, settings: settings as JobRecord["settings"] },
+    })
     try {
       await writeSources(folder, version.files, present.files)
       await patchJob(id, { settings: settings as JobRecord["settings"], beforeRef: null })
       await enqueue(id, { fromStoryboard: true, compileOnly: true, versionSource: "me", restoredFrom })
     } catch (error) {
-      const undone = await Promise.allSettled([
-        writeSources(folder, present.files, version.files),
-        patchJob(id, { settings: job.settings, beforeRef: job.beforeRef ?? null }),
-      ])
-      for (const step of undone) if (step.status === "rejected") console.error("版本恢复未能完整撤回：", step.reason)
+      await takeBackRestore(id).catch(reason => console.error("版本恢复未能完整撤回：", reason))
       throw error
     }
+    await strikeRestore(id)
     return { ok: true }
   })
 }
