@@ -1,10 +1,10 @@
-import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../contracts/job.ts"
 import { isRecord } from "../contracts/values.ts"
 import { readJson } from "../service/base/common.ts"
 import { inputError } from "../service/base/disk/mcp-paths.ts"
 import { codeOf } from "../service/base/messages/failure.ts"
+import { readTextFile } from "../service/documents/text-file.ts"
 import { voiceOfFolder } from "../service/narration/seeds/code-dir-seed.ts"
 import { createImportedStoryboardJob } from "../service/production/works/storyboard-import.ts"
 import { sceneModuleLookup } from "../service/scenes/catalog/catalog.ts"
@@ -26,7 +26,7 @@ export async function importStoryboard(files: Files) {
   const storyboard = await readRecord(files.storyboard, "storyboard")
   const given = files.settings === undefined ? {} : await readSettings(files.settings)
   const sourceText =
-    files.source === undefined ? undefined : await readFile(await namedFile(files.source, "source"), "utf8")
+    files.source === undefined ? undefined : await readTextFile(await namedFile(files.source, "source"))
   const codeDir = files.codeDir === undefined ? null : await namedFolder(files.codeDir, "codeDir")
   const { warnings: voiceWarnings, ...voice } = await voiceOfFolder(codeDir, storyboard, given)
   const work = await createWork({ storyboard, codeDir, sourceText, ...voice }).catch(error => {

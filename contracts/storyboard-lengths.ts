@@ -1,5 +1,5 @@
 // Advice on texts that are too long to be read on screen, or to be spoken in the time asked for.
-import { durationBudget } from "./duration-budget.ts"
+import { durationBudget, type MeasuredSpeech, measuredBudget } from "./duration-budget.ts"
 import type { StoryboardDiagnostic } from "./storyboard-validation.ts"
 import { type Fields, listOf } from "./values.ts"
 
@@ -47,19 +47,31 @@ export function lengthWarnings(board: Fields, scenes: Fields[]) {
   return warnings
 }
 
-export function budgetWarnings(scenes: Fields[], target: unknown): StoryboardDiagnostic[] {
+const OVER_BUDGET = "NARRATION_BUDGET_EXCEEDED"
+
+/** For a board that is voiced next: what speech takes in general says little about its own. */
+export const withoutBudgetWarnings = <Warning extends { code?: string }>(warnings: readonly Warning[]): Warning[] =>
+  warnings.filter(({ code }) => code !== OVER_BUDGET)
+
+export function budgetWarnings(
+  scenes: Fields[],
+  target: unknown,
+  speech?: Omit<MeasuredSpeech, "characters">,
+): StoryboardDiagnostic[] {
   const targetSeconds = target ?? DEFAULT_TARGET_SECONDS
   if (typeof targetSeconds !== "number" || !(targetSeconds > 0 && targetSeconds <= 1800)) return []
-  const budget = durationBudget(targetSeconds).characters
   const characters = scenes
     .map(({ narration }) => (typeof narration === "string" ? readingLength(narration) : 0))
     .reduce((sum, length) => sum + length, 0)
+  const budget = speech
+    ? measuredBudget(targetSeconds, { characters, ...speech })
+    : durationBudget(targetSeconds).characters
   if (characters <= budget) return []
   return [
     {
       sceneId: null,
       path: "scenes.narration",
-      code: "NARRATION_BUDGET_EXCEEDED",
+      code: OVER_BUDGET,
       message: `总旁白 ${characters} 字，超过 ${targetSeconds} 秒建议预算 ${budget} 字`,
       hint: "精简旁白或提高目标时长；实际时长仍以本地语音为准",
       params: { characters, targetSeconds, budget },

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
+import { budgetWarnings } from "./storyboard-lengths.ts"
 import {
   nearestSentence,
   readingLength,
@@ -241,6 +242,10 @@ test("narration is weighed against the target length", () => {
   assert.deepEqual(warned(144), [])
   assert.deepEqual(warned(145), [{ characters: 145, targetSeconds: 60, budget: 144 }])
   assert.deepEqual([warned(145, 120), warned(145, 0), warned(145, 1801)], [[], [], []])
+  // Once it is voiced, by what it really takes: 4 s too long are a few words too many.
+  const measured = (target: number) => budgetWarnings(of(471).scenes, target, { speechSeconds: 108, filmSeconds: 144 })
+  assert.deepEqual(measured(140)[0].params, { characters: 471, targetSeconds: 140, budget: 454 })
+  assert.deepEqual(measured(144), [])
 })
 
 test("findings stand in one order: the board's, then by scene id, path and code", () => {

@@ -72,10 +72,13 @@ const PROGRAMS = [
   },
 ]
 
+/** Another apt may be at work, such as the system's own updates after a start. */
+const LOCK_SECONDS = 600
+
 const MANAGERS = {
   apt: {
     program: "apt-get",
-    install: ["apt-get", "install", "-y", "--no-install-recommends"],
+    install: ["apt-get", "-o", `DPkg::Lock::Timeout=${LOCK_SECONDS}`, "install", "-y", "--no-install-recommends"],
     refresh: ["apt-get", "update"],
   },
   dnf: { program: "dnf", install: ["dnf", "install", "-y"] },
@@ -117,13 +120,24 @@ function installPrograms() {
     stop(`Missing: ${names}. Install them with this command, then start again:\n  ${byHand}`)
   }
   console.error(`Installing ${names} …`)
-  const run = command => {
+  const run = (command, errors = 2) => {
     const [program, ...args] = [...asRoot, ...command]
-    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" }
-    return spawnSync(program, args, { stdio: ["ignore", "ignore", 2], env }).status === 0
+    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive", LC_ALL: "C" }
+    return spawnSync(program, args, { stdio: ["ignore", "ignore", errors], env, encoding: "utf8" })
   }
-  if (refresh) run(refresh)
-  if (!run([...install, ...packages])) stop(`${names} could not be installed. Try it by hand:\n  ${byHand}`)
+  if (refresh) refreshLists(() => run(refresh, "pipe").stderr ?? "")
+  if (run([...install, ...packages]).status !== 0) stop(`${names} could not be installed. Try it by hand:\n  ${byHand}`)
+}
+
+/** For the lists, apt itself does not wait. */
+function refreshLists(refresh) {
+  const isLocked = errors => errors.includes("Could not get lock")
+  let errors = refresh()
+  for (let waited = 0; isLocked(errors) && waited < LOCK_SECONDS; waited += 2) {
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 2000)
+    errors = refresh()
+  }
+  process.stderr.write(errors)
 }
 
 function onPath(name) {

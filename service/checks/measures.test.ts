@@ -4,9 +4,11 @@ import type { VideoProject } from "../../contracts/project.ts"
 import { assetLicenseReport, classifyLicense } from "./asset-license.ts"
 import { captionBeatReport } from "./caption-beats.ts"
 import { cutsReport } from "./cuts.ts"
+import { sceneCodeQualityLine } from "./delivery/quality-text.ts"
 import { compareFrames, sceneCodeSampleFrames, shuffledOrder } from "./determinism.ts"
 import { checkOutputRoot, evidencePath } from "./output-root.ts"
 import { perceptualMarkdown, runPerceptualChecks } from "./perceptual.ts"
+import type { SceneCodeSection } from "./scene-code-check.ts"
 import { markSceneCodeUnmeasured, rasterRenderAdvice } from "./scene-code-check.ts"
 import { scoreSlideshow, textOnlySource } from "./slideshow.ts"
 import { captionSampleBand, captionSampleFrames, captionsDisabledByDesign } from "./visible-captions.ts"
@@ -199,4 +201,11 @@ test("licence texts are sorted by their markers; only one that was never entered
   const { checked, items } = await assetLicenseReport(used, () => [{ id: "free", metadata: { license: "CC0" } }])
   const flags = items.map(({ slot, assetId, status }) => `${slot} ${assetId} ${status}`)
   assert.deepEqual([checked, flags], [4, ["hero free missing", "clip gone missing", "music null unclear"]])
+})
+
+test("advice that several modules share is given once", () => {
+  const advice = (file: string, hint: string) => ({ file, hint })
+  const warnings = [advice("a.tsx", "改用 PNG。"), advice("b.tsx", "移出运镜。"), advice("c.tsx", "改用 PNG。")]
+  const line = sceneCodeQualityLine({ status: "pass", warnings } as SceneCodeSection)
+  assert.match(line, /渲染排查提醒 3 条：a\.tsx、c\.tsx：改用 PNG。；b\.tsx：移出运镜。。/)
 })

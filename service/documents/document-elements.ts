@@ -1,5 +1,5 @@
 // All that a document holds beside its text. Each of these is a bonus: what cannot be had becomes a warning.
-import { mkdir, readFile } from "node:fs/promises"
+import { mkdir } from "node:fs/promises"
 import { dirname, extname, resolve } from "node:path"
 import { assertCan } from "../base/channel.ts"
 import { messageOf, run } from "../base/common.ts"
@@ -16,6 +16,7 @@ import { type FigureCandidate, htmlFigureCandidates, markdownFigureCandidates } 
 import { type DocumentFigure, type FigureContext, isFull, saveFigure } from "./figures.ts"
 import { parseHtml } from "./parse-html.ts"
 import { assertPdfTools, pdfFigures, pdfPageRasters } from "./pdf-figures.ts"
+import { readTextFile } from "./text-file.ts"
 
 export type NumberedTable = { id: string } & DocumentTable
 
@@ -103,13 +104,13 @@ async function readDocx(file: string, context: FigureContext): Promise<DocumentT
 }
 
 async function readMarkdown(file: string, context: FigureContext): Promise<DocumentTable[]> {
-  const text = await readFile(file, "utf8")
+  const text = await readTextFile(file)
   if (context.folder) await saveReferenced(markdownFigureCandidates(text), dirname(file), context)
   return markdownTables(text)
 }
 
 async function readHtml(file: string, context: FigureContext): Promise<DocumentTable[]> {
-  const page = parseHtml(await readFile(file, "utf8"))
+  const page = parseHtml(await readTextFile(file))
   if (context.folder) await saveReferenced(htmlFigureCandidates(page), dirname(file), context)
   return htmlTables(page)
 }

@@ -5,6 +5,7 @@ import { isPathBelow } from "../base/disk/mcp-paths.ts"
 import { DOCUMENT_LIMITS } from "./document-lines.ts"
 import { markdownFigureCandidates } from "./figure-candidates.ts"
 import { parseHtml } from "./parse-html.ts"
+import { readTextFile } from "./text-file.ts"
 
 const IMAGE_EXT = /\.(?:png|jpe?g|webp|svg|gif|bmp)$/i
 const MAX_IMAGE_BYTES = 20 * 1024 * 1024
@@ -57,9 +58,9 @@ export async function snapshotDocumentImages(document: string, target: string): 
 
 async function references(document: string): Promise<{ source: string }[]> {
   const extension = path.extname(document).toLowerCase()
-  if (extension === ".md") return markdownFigureCandidates(await readFile(document, "utf8"))
+  if (extension === ".md") return markdownFigureCandidates(await readTextFile(document))
   if (extension !== ".html" && extension !== ".htm") return []
-  return Array.from(parseHtml(await readFile(document, "utf8"))("img"), image => ({ source: image.attribs.src ?? "" }))
+  return Array.from(parseHtml(await readTextFile(document))("img"), image => ({ source: image.attribs.src ?? "" }))
 }
 
 /** Null for one that is missing or too large, or that a link brings from elsewhere: the folder may be a download. */

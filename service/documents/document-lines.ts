@@ -8,6 +8,13 @@ export const clipText = (text: unknown, length: number): string =>
     .trim()
     .slice(0, length)
 
+/** What is written in letters is not cut within a word. */
+export function clipWords(text: unknown, length: number): string {
+  const clipped = clipText(text, length)
+  const next = clipText(text, length + 1).slice(clipped.length)
+  return /[\p{Script=Latin}\d]/u.test(next) ? clipped.replace(/(?<=\S) \S*$/, "") : clipped
+}
+
 export function isPipeRow(line: string): boolean {
   const row = line.trim()
   return row.length > 1 && row.startsWith("|") && row.endsWith("|")

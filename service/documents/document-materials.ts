@@ -77,11 +77,15 @@ export function materialsForText(
   text: string,
 ): DocumentMaterials | null {
   if (!materials) return null
-  const mentions = (value = "") => value !== "" && text.includes(value.slice(0, 16))
+  // A PDF file breaks its lines anywhere.
+  const solid = (value: string) => value.replace(/\s+/g, "")
+  const whole = solid(text)
+  const has = (value: string) => whole.includes(solid(value))
+  const mentions = (value = "") => value !== "" && has(value.slice(0, 16))
   const isMentioned = ({ caption, header, rows: [row = []] }: NumberedTable) =>
-    mentions(caption) || mentions(header.join(" ")) || (row.length > 1 && mentions(row[0]) && text.includes(row[1]))
+    mentions(caption) || mentions(header.join(" ")) || (row.length > 1 && mentions(row[0]) && has(row[1]))
   const tables = materials.tables.filter(isMentioned)
-  const numbers = materials.numbers.filter(({ context }) => text.includes(context.slice(0, 24)))
+  const numbers = materials.numbers.filter(({ context }) => has(context.slice(0, 24)))
   const sources = new Set([...tables.map(({ id }) => id), ...numbers.map(({ group }) => numberGroupId(group))])
   return {
     ...materials,

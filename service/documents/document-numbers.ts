@@ -1,12 +1,13 @@
 // The quantities in a document's sentences, so that a film can show them and not only say them.
 import { alignedCells, DOCUMENT_LIMITS, isPipeRow, numberOf, plainUnit } from "./document-lines.ts"
+import { CURRENCY, ENGLISH_UNIT, englishUnit, MONEY_SCALE, moneyUnit } from "./english-units.ts"
 
 export interface DocumentNumber {
   value: number
   unit: string
   /** As it is written, with its unit. */
   raw: string
-  /** The beginning of its sentence. */
+  /** The beginning of its sentence: letters take more room than Chinese characters. */
   context: string
   /** Numbers of one sentence share it. */
   group: number
@@ -18,21 +19,36 @@ TB GB MB KB Gbps Mbps kWh 千瓦 kW 瓦 W 赫兹 Hz 节点 核 帧 fps 条 页 �
 
 const NUMBER = String.raw`[+\-\u2212]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?`
 const LONGEST_FIRST = UNITS.toSorted((a, b) => b.length - a.length).join("|")
-const QUANTITY = new RegExp(String.raw`(?<![\d.A-Za-z])(${NUMBER})\s?(${LONGEST_FIRST})(?![A-Za-z])`, "g")
+const MONEY = String.raw`(?<![A-Za-z])(?<sign>[+\-\u2212]?)(?<currency>${CURRENCY})(?<sum>${NUMBER})(?:[ -]?(?<scale>${MONEY_SCALE})(?![A-Za-z]))?`
+const COUNT = String.raw`(?<![\d.A-Za-z])(?<count>${NUMBER})(?:[\s-]?(?<noun>${ENGLISH_UNIT})|\s?(?<unit>${LONGEST_FIRST}))(?![A-Za-z])`
+// "$5亿" is a count in the Chinese way.
+const QUANTITY = new RegExp(String.raw`${MONEY}(?!\d|[.,]\d|\s?[万亿千])|${COUNT}`, "g")
 const YEAR = /^(?:19|20)\d\d$/
 const WRAPPED_LENGTH = 20
+
+type Quantity = Pick<DocumentNumber, "value" | "unit" | "raw">
+
+function quantitiesIn(text: string): Quantity[] {
+  return [...text.matchAll(QUANTITY)].flatMap(({ 0: raw, groups = {} }) => {
+    const { sign, currency, sum, scale, count, noun, unit } = groups
+    if (currency) return [{ raw, value: numberOf(sign + sum), unit: moneyUnit(currency, scale) }]
+    if ((unit === "年" || noun) && YEAR.test(count)) return []
+    return [{ raw, value: numberOf(count), unit: noun ? englishUnit(noun) : plainUnit(unit) }]
+  })
+}
+
+/** Of a text that is nothing else. */
+export const quantityOf = (text: string): Quantity | undefined => quantitiesIn(text).find(({ raw }) => raw === text)
 
 export function extractNumbers(text: string, limit = DOCUMENT_LIMITS.numbers): DocumentNumber[] {
   const numbers: DocumentNumber[] = []
   for (const sentence of sentencesOf(text)) {
     const group = (numbers.at(-1)?.group ?? -1) + 1
-    for (const [raw, digits, unit] of sentence.matchAll(QUANTITY)) {
-      if (numbers.length >= limit) return numbers
-      if (unit === "年" && YEAR.test(digits)) continue
-      numbers.push({ value: numberOf(digits), unit: plainUnit(unit), raw, context: sentence.slice(0, 80), group })
-    }
+    const context = sentence.slice(0, /\p{Script=Han}/u.test(sentence) ? 80 : 200)
+    numbers.push(...quantitiesIn(sentence).map(quantity => ({ ...quantity, context, group })))
+    if (numbers.length >= limit) break
   }
-  return numbers
+  return numbers.slice(0, limit)
 }
 
 /** Without the tables, which have readers of their own. */
@@ -41,9 +57,17 @@ function sentencesOf(text: string): string[] {
   for (const line of text.split("\n")) {
     if (isPipeRow(line) || alignedCells(line).length >= 3) continue
     const last = lines.at(-1)?.trim() ?? ""
-    const isWrapped = line.trim() && last.length > WRAPPED_LENGTH && !"。！？!?；;：:".includes(last.slice(-1))
-    if (isWrapped) lines[lines.length - 1] = last + line.trim()
+    const next = line.trim()
+    const isWrapped = next && last.length > WRAPPED_LENGTH && !"。！？!?；;：:.".includes(last.slice(-1))
+    const isHeading = HEADING.test(last) || HEADING.test(next)
+    if (isWrapped && !isHeading) lines[lines.length - 1] = last + (WORD_END.test(last) ? " " : "") + next
     else lines.push(line)
   }
-  return lines.flatMap(line => line.split(/(?<=[。！？!?；;])/)).map(sentence => sentence.trim())
+  return lines.flatMap(line => line.replace(HEADING, "").split(SENTENCE_END)).map(sentence => sentence.trim())
 }
+
+const HEADING = /^#{1,6}\s/
+/** Chinese goes on without a space. */
+const WORD_END = /[\p{Script=Latin}\d,.%)’”"'-]$/u
+/** A full stop also ends "Dr." and stands in "3.4". */
+const SENTENCE_END = /(?<=[。！？!?；;])|(?<=[\p{Ll}\d%)]{2}\.["”’)]?)\s+(?=["“(]?\p{Lu})/u

@@ -5,8 +5,20 @@ import { numberLabel, suggestComponentParams } from "./suggestions.ts"
 
 test("a cell is a number only when it holds nothing else", () => {
   const read = (cell: string) => Object.values(parseCellNumber(cell) ?? {}).join("|")
-  const cells = [" 12.5％", "1,234元", "\u22123", "3.5 亿", "N/A", "约 3", "3 to 4"]
-  assert.deepEqual(cells.map(read), ["12.5|%", "1234|元", "-3|", "3.5|亿", "", "", ""])
+  const cells = [
+    " 12.5％",
+    "1,234元",
+    "\u22123",
+    "3.5 亿",
+    "N/A",
+    "约 3",
+    "3 to 4",
+    "-$5",
+    "€3.4 billion",
+    "2.45 million",
+  ]
+  const numbers = ["12.5|%", "1234|元", "-3|", "3.5|亿", "", "", "", "-5|$", "3.4|billion €", "2.45|million"]
+  assert.deepEqual(cells.map(read), numbers)
 })
 
 test("a Markdown table takes the caption next to it, and is cut to what a scene can show", () => {
@@ -36,6 +48,19 @@ test("numbers are found with their units, sentence by sentence", () => {
   assert.deepEqual(found("3 more, v2米, 10Gbps\n| 1米 | 2米 |\n1米  2米  3米"), ["0:10Gbps"])
   assert.deepEqual(found(`${"潮".repeat(20)}高 5 米\n宽 9 米\n\n长 1 米`), ["0:5米", "0:9米", "1:1米"])
   assert.equal(found("1米。".repeat(61)).length, 60)
+})
+
+test("English quantities are found as they are written", () => {
+  const found = (text: string) => extractNumbers(text).map(({ value, unit, group }) => `${group}:${value} ${unit}`)
+  assert.deepEqual(found("It cost $3.4 billion. About 1,200 people waited 35 minutes. In 2023 visitors paid US$5."), [
+    ...["0:3.4 billion $", "1:1200 people", "1:35 minutes", "2:5 US$"],
+  ])
+  assert.deepEqual(found("€420m, £50k, 12 per cent, a 35-minute ride, 1.2m visitors, 2.5 million homes, 5 m, 3 more"), [
+    ...["0:420 million €", "0:50 thousand £", "0:12 %", "0:35 minute", "0:1.2 million", "0:2.5 million", "0:5 m"],
+  ])
+  const [wrapped] = extractNumbers("The harbour was closed, and 1,200\npeople had to wait.\n")
+  assert.deepEqual([wrapped.raw, numberLabel(wrapped.context, wrapped.raw)], ["1,200 people", "had to wait"])
+  assert.equal(numberLabel("The repairs cost about $3 billion", "$3 billion"), "repairs")
 })
 
 test("tables and sentences come with parameters for the templates", () => {

@@ -1,6 +1,7 @@
 // The tables of a document: from Markdown, from a page, or from the lined-up text of a PDF page.
 import type { CheerioAPI } from "cheerio"
 import { alignedCells, clipText, DOCUMENT_LIMITS, isPipeRow, numberOf, plainUnit } from "./document-lines.ts"
+import { quantityOf } from "./document-numbers.ts"
 
 export { extractNumbers } from "./document-numbers.ts"
 export { clipText, DOCUMENT_LIMITS }
@@ -19,8 +20,11 @@ const CELL_NUMBER = /^([+\-\u2212]?\d[\d,]*(?:\.\d+)?)\s*([^\d\s]{0,6})$/
 const SEPARATOR = /^\s*(?:\|\s*)?:?--/
 
 export function parseCellNumber(cell: unknown): { value: number; unit: string } | null {
-  const [, digits, unit] = CELL_NUMBER.exec(String(cell ?? "").trim()) ?? []
-  return digits ? { value: numberOf(digits), unit: plainUnit(unit) } : null
+  const text = String(cell ?? "").trim()
+  const [, digits, unit] = CELL_NUMBER.exec(text) ?? []
+  if (digits) return { value: numberOf(digits), unit: plainUnit(unit) }
+  const quantity = quantityOf(text)
+  return quantity ? { value: quantity.value, unit: quantity.unit } : null
 }
 
 export function makeTable(header: string[], rows: string[][], caption = "", extra = {}): DocumentTable {

@@ -1,6 +1,6 @@
 // Ready parameters for the templates that show figures, made from a document's tables and sentences.
 import type { NumberedTable } from "./document-elements.ts"
-import { clipText } from "./document-lines.ts"
+import { clipText, clipWords } from "./document-lines.ts"
 import type { DocumentNumber } from "./document-numbers.ts"
 import { parseCellNumber } from "./document-tables.ts"
 
@@ -17,6 +17,7 @@ type Column = { header: string; cells: { value: number; unit: string }[] }
 
 const MAX_SUGGESTIONS = 12
 const MAX_METRICS = 4
+const ENGLISH_LABEL = 20
 
 export const numberGroupId = (group: number) => `num-${group + 1}`
 
@@ -76,15 +77,33 @@ function sentenceCards(numbers: DocumentNumber[]): ComponentSuggestion {
     .slice(0, MAX_METRICS)
     .map(({ context, raw, value, unit }) => ({ label: numberLabel(context, raw), value, unit: clipText(unit, 12) }))
   const [{ group, context }] = numbers
-  return { source: numberGroupId(group), module: "metrics-cards", props: { heading: clipText(context, 24), metrics } }
+  return { source: numberGroupId(group), module: "metrics-cards", props: { heading: clipWords(context, 24), metrics } }
 }
 
 /** What the clause calls the number: "营收" of "其中营收达到12亿元". */
 export function numberLabel(context: string, raw: string): string {
+  if (!/\p{Script=Han}/u.test(context)) return englishLabel(context, raw)
   const before = context.slice(0, Math.max(0, context.indexOf(raw)))
   const subject = before
     .replace(/^.*[，,。；;：:、（(]/s, "")
     .replace(/^(?:其中|同比|环比|约|共|达到|达|为|是|有)+/, "")
     .replace(/(?:达到|达|约为|约|为|是|有|增长|下降|提升|降低)$/, "")
   return clipText(subject, 10) || clipText(context.replace(raw, ""), 10) || "数值"
+}
+
+const LEADING = /^(?:(?:and|but|while|with|which|that|it|its|the|an?|in|on|of|about|around) )+/i
+const TRAILING =
+  /(?: |^)(?:an?|the|some|of|to|by|at|in|for|from|about|around|nearly|almost|over|under|only|(?:more|less) than|up to|is|are|was|were|has|had|costs?|rose|fell|grew|reached|and|or)$/i
+
+/** The words just before the number: "average rise" of "recorded an average rise of 3.4 mm". Else those behind it. */
+function englishLabel(context: string, raw: string): string {
+  const at = context.indexOf(raw)
+  let before = context
+    .slice(0, Math.max(0, at))
+    .replace(/^.*[,;:(]\s/s, "")
+    .trim()
+  while (TRAILING.test(before)) before = before.replace(TRAILING, "")
+  const nearest = before.length > ENGLISH_LABEL ? before.slice(-ENGLISH_LABEL - 1).replace(/^\S*\s/, "") : before
+  const behind = at < 0 ? context : context.slice(at + raw.length).replace(/^[\s,.;:)]+/, "")
+  return nearest.replace(LEADING, "") || clipWords(behind, ENGLISH_LABEL).replace(/[.,;:]$/, "") || "Value"
 }

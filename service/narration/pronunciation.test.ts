@@ -30,6 +30,27 @@ test("Chinese is rewritten as it is read aloud", () => {
   assert.equal(normalizeZh("银行用 OpenAI：https://a.cn/10", dictionary).text, "ＢＡＮＫ 2个用 欧喷A I:https://诶/10")
 })
 
+test("digits that are no amount are read as what they are", () => {
+  const cases = [
+    ["3/4的人，占1/3，24/7在线，第1/3页，5/6月", "四分之三的人,占三分之一,二十四斜杠七在线,第一斜杠三页,五斜杠六月"],
+    ["1990-2020年间，2008、2012和2016年", "一九九零到二零二零年间,二零零八、二零一二和二零一六年"],
+    ["2023/24赛季，5000年文明，2000-3000元", "二零二三到二四赛季,五千年文明,二千到三千元"],
+    ["3月5日-8日，18:00-20:00", "三月五日到八日,十八点整到二十点整"],
+    ["400-800-8888或13800138000", "四零零，八零零，八八八八或一三八零零一三八零零零"],
+    ["密码是0123，密码是12位，手机2000元", "密码是零一二三,密码是十二位,手机二千元"],
+    ["拨打120，打120分", "拨打一二零,打一百二十分"],
+    ["00后、80、90后，满90后再减", "零零后、八零、九零后,满九十后再减"],
+    ["007和2.0.1，2024.3.5，05月，0.05", "零零七和二点零点一,二零二四年三月五日,五月,零点零五"],
+  ]
+  for (const [written, read] of cases) assert.equal(normalizeZh(written).text, read)
+})
+
+test("a later revision of the rules changes the keys of only what it reads otherwise", () => {
+  const { pronunciationKey } = withZhPronunciation({}, {})
+  const revisions = ["共15%", "电话：138-0000", "有2个", "占1/3", "2个人占1/3"].map(text => pronunciationKey(text)[2])
+  assert.deepEqual(revisions, [undefined, undefined, "zh-reading-r2", "zh-reading-r3", "zh-reading-r3"])
+})
+
 test("a dictionary changes the keys of only those sentences that hold its words", async () => {
   const heard: string[] = []
   const engine = {

@@ -14,7 +14,8 @@ export { readZhNumber } from "./zh-numbers.ts"
 export { normalizeZh }
 
 export const ZH_RULE_VERSION = "zh-reading-v1"
-export const ZH_RULE_REVISION = "zh-reading-r2"
+/** In the key of only those sentences that the revision reads otherwise. */
+export const ZH_RULE_REVISIONS = { 1: [], 2: ["zh-reading-r2"], 3: ["zh-reading-r3"] }
 
 const FILE = "pronunciation.json"
 const LIMITS = { bytes: 65_536, entries: 500, word: 100, reading: 300 }
@@ -97,8 +98,8 @@ export function withZhPronunciation<Provider extends Speaker>(
   return {
     ...provider,
     pronunciationKey(text) {
-      const { active, dictionaryHash, revised } = read(text)
-      return active ? [ZH_RULE_VERSION, dictionaryHash, ...(revised ? [ZH_RULE_REVISION] : [])] : []
+      const { active, dictionaryHash, revision } = read(text)
+      return active ? [ZH_RULE_VERSION, dictionaryHash, ...ZH_RULE_REVISIONS[revision]] : []
     },
     synthesizeOne: (item: Item, ...rest: unknown[]) => provider.synthesizeOne!(spoken(item), ...rest),
     ...(provider.synthesizeBatch && { synthesizeBatch }),

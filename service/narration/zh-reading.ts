@@ -1,5 +1,6 @@
 // Rewrites a Chinese sentence into the words that an engine is to read. Captions keep the text as it was written.
 import { sha256 } from "../base/disk/digest.ts"
+import { readDigits } from "./zh-digits.ts"
 import { digitByDigit, readZhNumber } from "./zh-numbers.ts"
 
 export type Dictionary = Record<string, string>
@@ -10,8 +11,8 @@ export interface ZhReading {
   dictionaryHash: string
   /** Whether it is read as Chinese. */
   active: boolean
-  /** Whether a reading of the rules' second revision applied. */
-  revised: boolean
+  /** The rules' revision that changed how it is read; 1 for a text that has always been read like this. */
+  revision: 1 | 2 | 3
 }
 
 const UNITS: Record<string, string> = { km: "公里", kg: "千克", ms: "毫秒", fps: "帧每秒", px: "像素", p: "匹" }
@@ -49,9 +50,8 @@ function isChinese(text: string): boolean {
 }
 
 export function normalizeZh(written: string, dictionary: Dictionary = {}): ZhReading {
-  if (!isChinese(written)) return { text: written, dictionaryHash: sha256("[]"), active: false, revised: false }
+  if (!isChinese(written)) return { text: written, dictionaryHash: sha256("[]"), active: false, revision: 1 }
   const { protect, restore } = createShelter([written, ...Object.values(dictionary)])
-  const reading = { revised: false }
   const matched = new Set<string>()
   const words = Object.keys(dictionary).sort((a, b) => b.length - a.length || a.localeCompare(b))
   const anyWord = all(words.map(word => word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")).join("|") || "(?!)")
@@ -80,13 +80,20 @@ export function normalizeZh(written: string, dictionary: Dictionary = {}): ZhRea
   }
   text += plain(done, folded.length)
 
-  text = readAmounts(readTimes(text), reading)
-  text = text
-    .replace(/\b[A-Z]{2,}\b/g, letters => [...letters].join(" "))
-    .replace(/\b[A-Za-z]+-\d+\b/g, name => protect(digitByDigit(name.replace("-", " "))))
-  text = hintPolyphones(readSigns(readNumbers(text, reading)), reading)
+  const read = (marked: string) => {
+    const reading = { revised: false }
+    const amounts = readAmounts(readTimes(marked), reading)
+      .replace(/\b[A-Z]{2,}\b/g, letters => [...letters].join(" "))
+      .replace(/\b[A-Za-z]+-\d+\b/g, name => protect(digitByDigit(name.replace("-", " "))))
+    const spoken = hintPolyphones(readSigns(readNumbers(amounts, reading)), reading)
+    return { text: restore(spoken), revised: reading.revised }
+  }
+  // A sentence that was recorded by the earlier rules keeps its recording unless it is read otherwise now.
+  const earlier = read(text)
+  const now = read(readDigits(text))
+  const revision = now.text !== earlier.text ? 3 : earlier.revised ? 2 : 1
   const pairs = [...matched].sort().map(word => [word, dictionary[word]])
-  return { text: restore(text), dictionaryHash: sha256(JSON.stringify(pairs)), active: true, revised: reading.revised }
+  return { text: now.text, dictionaryHash: sha256(JSON.stringify(pairs)), active: true, revision }
 }
 
 /** Pieces that no later rule may touch are replaced by tokens that no text can be taken for. */

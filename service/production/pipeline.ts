@@ -3,18 +3,21 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
-import { filmLength } from "../../contracts/film-length.ts"
+import { contentLength, filmLength } from "../../contracts/film-length.ts"
 import type { JobRecord } from "../../contracts/job.ts"
+import type { ReportWarning } from "../../contracts/job-reports.ts"
 import { outroRenderBase } from "../../contracts/outro-choice.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
+import type { VideoProject } from "../../contracts/project.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
+import { budgetWarnings, withoutBudgetWarnings } from "../../contracts/storyboard-lengths.ts"
 import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
 import { readJson, writeJson } from "../base/common.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
 import { previewTrace } from "../base/processes/preview-trace.ts"
 import { currentProcessOwner } from "../base/processes/process-tree.ts"
-import type { SpeechCollaborators } from "../narration/timed-scenes.ts"
+import type { NarrationReport, SpeechCollaborators } from "../narration/timed-scenes.ts"
 import { prepareVideoFileJob, withVideoLock } from "../outside/video-file.ts"
 import { recordTelemetry } from "../privacy/telemetry.ts"
 import { jobOutroStyle, outroRenderOptions } from "../render/export/outro-style.ts"
@@ -158,6 +161,7 @@ type Story = {
   source: string
   settings: RunSettings
   warnings: StoryboardDiagnostic[]
+  importWarnings: ReportWarning[]
   sources: PictureSources
 }
 
@@ -185,15 +189,22 @@ async function savedStory({ jobDir }: Run, job: JobRecord): Promise<SavedStory> 
   return { sources, source, stored: await readJson(join(jobDir, "storyboard.json")) }
 }
 
-async function checkedStory({ id, jobDir, progress }: Run, job: JobRecord, settings: RunSettings, saved: SavedStory) {
+async function checkedStory(
+  { id, jobDir, progress, options }: Run,
+  job: JobRecord,
+  settings: RunSettings,
+  saved: SavedStory,
+) {
   const { stored, source, sources } = saved
   const { board, settings: implied, warnings } = prepareStoryboard(stored, source, settings)
+  const importWarnings = refreshedImportWarnings(job.importWarnings ?? [], warnings)
+  const isVoicedNext = settings.narration && !options.storyboardOnly
   await Promise.all([
-    patchJob(id, { importWarnings: refreshedImportWarnings(job.importWarnings ?? [], warnings) }),
+    patchJob(id, { importWarnings: isVoicedNext ? withoutBudgetWarnings(importWarnings) : importWarnings }),
     saveDurationEstimate(jobDir, board, { ...job.settings, ...implied }),
   ])
   await progress.finish("storyboard", { scenes: board.scenes.length })
-  return { board, source, settings: { ...settings, ...implied }, warnings, sources }
+  return { board, source, settings: { ...settings, ...implied }, warnings, importWarnings, sources }
 }
 
 type Picture = Awaited<ReturnType<typeof compilePicture>>
@@ -248,6 +259,7 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
     audioPending,
     audioReadyAt: null,
     duration: filmLength(project) / project.fps,
+    importWarnings: withMeasuredBudget(story, project, tts),
     workRevision: compilationRevision({ sourceVersion, board, settings, sceneCode, external: external?.report }),
     ...external?.facts,
     beforeRef: agentComparisonForCompile({ agentChange, beforeRef, afterText, compilationToken, at }),
@@ -280,6 +292,18 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
     report,
     pendingSound: audioPending ? sound : null,
   }
+}
+
+/** A film without speech keeps what was found in its storyboard. */
+function withMeasuredBudget(
+  { board, settings, importWarnings }: Story,
+  project: VideoProject,
+  tts: NarrationReport | null,
+) {
+  const speechSeconds = (tts?.sentences ?? []).reduce((sum, { durationSeconds }) => sum + durationSeconds, 0)
+  if (!speechSeconds) return importWarnings
+  const speech = { speechSeconds, filmSeconds: contentLength(project) / project.fps }
+  return [...withoutBudgetWarnings(importWarnings), ...budgetWarnings(board.scenes, settings.targetSeconds, speech)]
 }
 
 /** The stage speaks of voicing only while that is done: most compiles find every sentence in the cache. */

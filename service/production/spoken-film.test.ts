@@ -46,8 +46,8 @@ test("a film speaks without any setting, where its index and its captions say; a
   }
   const make = (compileOnly = false) => {
     stages.length = voiced.length = 0
-    // Drawn small, as a review draws it.
-    const reviewCandidate = { ...saved, width: 320, height: 180 } as unknown as RunSettings
+    // Drawn small, as a review draws it. By general speeds, these words would take longer than 12 s.
+    const reviewCandidate = { ...saved, width: 320, height: 180, targetSeconds: 12 } as unknown as RunSettings
     const options = {
       fromStoryboard: true,
       compileOnly,
@@ -57,7 +57,8 @@ test("a film speaks without any setting, where its index and its captions say; a
     return produce(id, options, { ttsProvider, scheduleVerification: readStoredJob })
   }
 
-  const { report } = await make()
+  const { report, duration, importWarnings } = await make()
+  assert.deepEqual([duration! < 12, importWarnings], [true, []])
   assert.deepEqual([report?.tts?.enginesUsed, report?.tts?.cache], [["system"], { hits: 0, misses: 4 }])
   assert.ok(stages.includes("正在生成配音"))
   assert.equal((await readDurationCalibration()).length, 4)

@@ -1,7 +1,8 @@
 // Gives films their voice: a seed for each narrated language, with the times of its words.
-import { resolve } from "node:path"
+import { basename, resolve } from "node:path"
 import { parseArgs } from "node:util"
 import { readJson, run } from "../../service/base/common.ts"
+import { assertEnoughText, cleanText } from "../../service/documents/document-text.ts"
 import { narrationSeedRoot, readNarrationSeed } from "../../service/narration/seeds/narration-seed.ts"
 import { localSeedNumbers, readSeedLock, updateSeedLock, verifyLockedSeed } from "../../service/samples/seed-lock.ts"
 import { type SampleEntry, sampleEntries } from "../../service/scenes/catalog/catalog.ts"
@@ -47,9 +48,15 @@ export async function narrateFilm(
 ): Promise<SampleEntry> {
   const entry = await enterFilm(folder)
   const voice = makersVoice({ folder: model })
-  for (const language of sampleLanguages(entry)) {
+  const languages = sampleLanguages(entry)
+  const films = await Promise.all(
+    languages.map(async language => ({ language, texts: await readSampleTexts(entry, language) })),
+  )
+  // Without it no film comes of the recording, which takes a while.
+  const { sourceText } = films[0].texts
+  if (sourceText) assertEnoughText(cleanText(sourceText), basename(entry.source ?? ""))
+  for (const { language, texts } of films) {
     const id = seedIdFor(entry, language)
-    const texts = await readSampleTexts(entry, language)
     const [board, settings] = [JSON.parse(texts.storyboardText), JSON.parse(texts.settingsText || "{}")]
     if (settings.narration !== true) continue
     if (force || !(await readNarrationSeed(id, board, settings).catch(() => null))) {

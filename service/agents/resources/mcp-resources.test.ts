@@ -66,7 +66,7 @@ test("a brief comes with the beginning of its source, or says that it could not 
   const long = await bodyOf(`briefs/${(await createBrief({ text: "潮".repeat(5000) })).id}`)
   assert.deepEqual([long.source.text.length, long.warning], [4000, undefined])
   const page = await ofFile("a.html", "<nav>Menu</nav><article><p>One</p>two<br>three</article>", "Keep it short")
-  assert.deepEqual([page.source.text, page.sourceNote], ["One\ntwo\nthree", "Keep it short"])
+  assert.deepEqual([page.source.text, page.sourceNote], ["One\n\ntwo\nthree", "Keep it short"])
   const damaged = await ofFile("b.docx", "no archive")
   assert.deepEqual([damaged.source.text, damaged.sourceNote], ["", undefined])
   assert.match(damaged.warning, /正文预读不可用/)

@@ -30,8 +30,9 @@ export function watchInbox(folder: string): FSWatcher {
   return watcher
 }
 
+/** Word lays a file "~$report.docx" beside each document that is open. */
 function isDocument(name: string): boolean {
-  if (name.startsWith(".") || name.endsWith(FAILURE_REPORT) || name !== basename(name)) return false
+  if (/^(?:\.|~\$)/.test(name) || name.endsWith(FAILURE_REPORT) || name !== basename(name)) return false
   return supportedExtensions.includes(extname(name).toLowerCase())
 }
 

@@ -233,7 +233,7 @@ test("documents in the inbox become works once, and failures are written beside 
   // A second server of the same workspace watches the same folder.
   const second = await openServer()
   put("投递.TXT", DOCUMENT)
-  for (const name of [".隐藏.md", "图.png", "下一层/文章.md", "旧.md.error.txt"]) put(name, DOCUMENT)
+  for (const name of [".隐藏.md", "~$报告.docx", "图.png", "下一层/文章.md", "旧.md.error.txt"]) put(name, DOCUMENT)
   await until(async () => (await listJobs()).length > before, "the document is taken in")
   await delay(1000)
   const taken = await listJobs()

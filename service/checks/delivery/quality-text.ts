@@ -68,7 +68,9 @@ function captionsLine({ visibleCaptions: { status, samples, skips } }: DeliveryC
 export function sceneCodeQualityLine(section: SceneCodeSection): string {
   const { status, modules = [], samples = [], warnings = [], tolerance = DETERMINISM_TOLERANCE } = section
   const count = (flag: "identical" | "consistent") => samples.filter(sample => sample[flag]).length
-  const advice = warnings.map(({ file, hint }) => `${file}：${hint}`).join("；")
+  const hints = [...new Set(warnings.map(({ hint }) => hint))]
+  const filesOf = (asked: string) => warnings.flatMap(({ file, hint }) => (hint === asked ? [file] : []))
+  const advice = hints.map(hint => `${filesOf(hint).join("、")}：${hint}`).join("；")
   return [
     `幕代码：${modules.length} 个模块、${samples.length} 帧两轮重复渲染（第二轮乱序、各自新隔离会话），`,
     `逐像素一致 ${count("identical")} 帧、容差内一致 ${count("consistent")} 帧`,

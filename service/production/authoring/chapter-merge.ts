@@ -5,7 +5,8 @@ import { MAX_SCENES, type Scene, type Storyboard } from "../../../contracts/stor
 import { isFile } from "../../base/disk/is-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { failure } from "../../base/messages/failure.ts"
-import { type Chapter, chineseNumber } from "./chapter-split.ts"
+import type { Chapter } from "./chapter-split.ts"
+import { type ChapterWords, chapterWords, shortened } from "./chapter-words.ts"
 import { sceneTemplatesDir } from "./installed-sections.ts"
 
 export type ChapterBoard = { chapter: Chapter; board: Storyboard; ownModules: string[] }
@@ -13,29 +14,50 @@ export type ChapterBoard = { chapter: Chapter; board: Storyboard; ownModules: st
 export type Renames = Map<number, Map<string, string>>
 
 const INTERSTITIAL = "title-statement"
+const LONGEST_SPOKEN = 200
 
 /** Without the document's numbering: the film counts its chapters itself. */
 function bareTitle(title: string): string {
   const bare = title
     .replace(/^第[一二三四五六七八九十百\d]+(?:部分|[章部篇卷回])[：:\s]*/, "")
     .replace(/^[一二三四五六七八九十]+[、.．]\s*/, "")
-    .replace(/^\d{1,2}[.、．]\s*/, "")
+    .replace(
+      /^(?:chapter|part) (?:\d+|[ivx]+|one|two|three|four|five|six|seven|eight|nine|ten)(?:\s*[:.–—-]\s*|\s+|$)/i,
+      "",
+    )
+    .replace(/^\d{1,2}(?:[.、．]\s*(?!\d)|(?:\.\d{1,2})+\s+(?=[A-Z]))/, "")
   return bare || title
 }
 
-export function interstitialScene({ index, heading, title, sections }: Chapter, count: number): Scene {
-  const bare = bareTitle(title)
-  const further = sections.slice(1).map(bareTitle).join("、")
-  const kicker = `第 ${index} / ${count} 章`
-  const props = { kicker, title: bare.slice(0, 24), ...(further && { subtitle: `还将讲到：${further}`.slice(0, 40) }) }
+export function interstitialScene(
+  chapter: Chapter,
+  count: number,
+  words = chapterWords(chapter.text || chapter.title),
+): Scene {
+  const { index, heading, title, sections } = chapter
+  const bare = heading ? bareTitle(title) : words.part(index)
+  const further = sections.slice(1).map(bareTitle)
+  const kicker = words.kicker(index, count)
+  const subtitle = further.length ? shortened(words.subtitle(further), 40, 60) : undefined
+  const props = { kicker, title: shortened(bare, 24, 40), ...(subtitle && { subtitle }) }
   return {
     id: `chapter-${index}`,
-    title: bare.slice(0, 32),
+    title: shortened(bare, 32, 32),
     kicker,
-    narration: `第${chineseNumber(index)}章，${bare}。${further && `这一章还会讲到${further}。`}`.slice(0, 200),
+    narration: spokenTitle(chapter, bare, further, words),
     ...(heading && { sourceQuote: title }),
     component: { id: "scene.code", params: { module: INTERSTITIAL, props } },
   }
+}
+
+/** As many of the further titles as can be listened to. */
+function spokenTitle({ index, heading }: Chapter, bare: string, further: string[], words: ChapterWords): string {
+  if (!heading) return bare + (/\p{Script=Han}/u.test(bare) ? "。" : ".")
+  for (let named = further.length; named > 0; named--) {
+    const spoken = words.spoken(index, bare, further.slice(0, named))
+    if (spoken.length <= LONGEST_SPOKEN) return spoken
+  }
+  return words.spoken(index, bare, [])
 }
 
 /** Each name with the chapter's prefix. Names that the cut makes equal are told apart by a number. */
@@ -60,8 +82,10 @@ export function mergeChapterBoards(results: ChapterBoard[], { title }: { title?:
   const renames: Renames = new Map(
     results.map(({ chapter: { index }, ownModules }) => [index, prefixed(ownModules, index, 64)]),
   )
+  const narration = results.flatMap(({ board }) => board.scenes.map(scene => scene.narration ?? "")).join(" ")
+  const words = narration.trim() ? chapterWords(narration) : undefined
   const scenes = results.flatMap((result, at) => [
-    ...(at ? [interstitialScene(result.chapter, results.length)] : []),
+    ...(at ? [interstitialScene(result.chapter, results.length, words)] : []),
     ...renamedScenes(result, renames.get(result.chapter.index)!),
   ])
   if (scenes.length > MAX_SCENES) {

@@ -1,4 +1,5 @@
 // A long document in chapters: along its headings, or else along its paragraphs.
+import { chapterWords, shortened } from "./chapter-words.ts"
 
 export interface Chapter {
   /** From 1. */
@@ -25,17 +26,17 @@ const LEAST_SECONDS = 30
 
 const sizeOf = (text: string) => [...text].length
 
-export function chineseNumber(number: number): string {
-  const digits = "一二三四五六七八九十"
-  if (number >= 20) return String(number)
-  return number > 10 ? `十${digits[number - 11]}` : digits[number - 1]
-}
+/** Not within a sentence that a PDF file has wrapped. */
+const ENGLISH_CHAPTER =
+  /^(?:Chapter|CHAPTER|Part|PART) (?:\d{1,2}|[IVX]+|(?:one|two|three|four|five|six|seven|eight|nine|ten)(?![a-z]))\b(?!.*\.$)/
 
 export function headingLevel(line: string): number {
   const text = line.trim()
-  if (!text || text.length > LONGEST_HEADING || /[。！？!?；;，,]$/.test(text)) return 0
+  // What is marked as a heading is one, however long and whether or not it asks something.
   const marks = /^(#{1,3})\s+\S/.exec(text)?.[1]
   if (marks) return marks.length
+  if (!text || text.length > LONGEST_HEADING || /[。！？!?；;，,]$/.test(text)) return 0
+  if (ENGLISH_CHAPTER.test(text)) return 1
   if (/^(?:第[一二三四五六七八九十百\d]+[章部篇卷回]|[一二三四五六七八九十]+[、.．]\s*\S{2})/.test(text)) return 1
   return /^(?:\d{1,2}[.、．]\s*[^\d\s]\S|（[一二三四五六七八九十]+）\S{2})/.test(text) ? 2 : 0
 }
@@ -58,7 +59,7 @@ function sectionsOf(text: string, depth: number): Part[] {
   if (hasTitle) starts.shift()
   return starts.map((start, at) => {
     const heading = lines[start].trim()
-    const title = heading.replace(/^#{1,3}\s*/, "").slice(0, 30)
+    const title = shortened(heading.replace(/^#{1,3}\s*/, ""), 30)
     // What stands before the first heading belongs to the first section.
     const own = lines.slice(at ? start : 0, starts[at + 1])
     return { heading, title, sections: [title], text: own.join("\n").trim() }
@@ -84,7 +85,7 @@ function joinSmall(parts: Part[], smallest: number): Part[] {
 function paragraphChunks(text: string): Part[] {
   const chunks: string[] = []
   let chunk = ""
-  for (const paragraph of text.split(/\n{2,}/)) {
+  for (const paragraph of text.split(/\n{2,}/).flatMap(shortParagraphs)) {
     if (chunk && sizeOf(chunk) + sizeOf(paragraph) > LARGEST_CHUNK) {
       chunks.push(chunk)
       chunk = ""
@@ -92,11 +93,16 @@ function paragraphChunks(text: string): Part[] {
     chunk = chunk ? `${chunk}\n\n${paragraph}` : paragraph
   }
   if (chunk.trim()) chunks.push(chunk)
+  const { part } = chapterWords(text)
   return chunks.map((text, at) => {
-    const title = `第${chineseNumber(at + 1)}部分`
+    const title = part(at + 1)
     return { heading: "", title, sections: [title], text }
   })
 }
+
+/** Many texts have no empty lines: there each line is a paragraph, if it ends a sentence. */
+const shortParagraphs = (paragraph: string): string[] =>
+  sizeOf(paragraph) > LARGEST_CHUNK ? paragraph.split(/(?<=[。！？….!?”"」』][ \t]*)\n/) : [paragraph]
 
 export type ChapterSeconds = { targetSeconds: number; maxDurationSeconds?: number }
 

@@ -17,6 +17,9 @@ test("a long text is cut at its headings, else between its paragraphs", () => {
     "（一）现状": 2,
     "1.5 percent": 0,
     "第一章 完了。": 0,
+    "## What did the visitors say about the new harbour?": 2,
+    "Chapter 2: The sea": 1,
+    "Part two of it ends here.": 0,
   }
   for (const [line, level] of Object.entries(levels)) assert.equal(headingLevel(line), level, line)
 
@@ -26,6 +29,7 @@ test("a long text is cut at its headings, else between its paragraphs", () => {
   assert.deepEqual(sectionsOf(headed(300, 600, 1500, 1300, 300)), ["节1+节2", "节3", "节4+节5"])
   assert.match(splitChapters(headed(2000, 2000))![0].text, /^# 报告\n## 节1/)
   assert.deepEqual(sectionsOf(Array(5).fill(words(1000)).join("\n\n")), ["第一部分", "第二部分", "第三部分"])
+  assert.deepEqual(sectionsOf(Array(3).fill(words(1300)).join("\n")), ["第一部分", "第二部分", "第三部分"])
   for (const whole of [words(9000), `${"𠀀".repeat(1499)}\n\n${"𠀀".repeat(1499)}`])
     assert.equal(splitChapters(whole), null)
 })
@@ -62,7 +66,31 @@ test("a title stands between chapters, without the document's own numbers", () =
   assert.equal(narration, "第二章，市场。这一章还会讲到规模、趋势。")
   const props = { kicker: "第 2 / 4 章", title: "市场", subtitle: "还将讲到：规模、趋势" }
   assert.deepEqual(component.params, { module: "title-statement", props })
-  assert.equal(interstitialScene(chapter(2, "第二部分"), 2).title, "第二部分")
+  const unnamed = interstitialScene({ ...chapter(2, "第二部分"), heading: "" }, 2)
+  assert.deepEqual([unnamed.title, unnamed.narration], ["第二部分", "第二部分。"])
+})
+
+test("what is said between chapters is in the film's language", () => {
+  const second = chapter(2, "Chapter 5: Who pays for the new harbour wall in the end?", "2.1 Costs", "The sea")
+  const titles = (narration: string) => {
+    const board = { ...boardOf(["a"]), scenes: [{ id: "s", narration, component: { id: "scene.code", params: {} } }] }
+    const results = [chapter(1, "One"), second].map(one => ({ chapter: one, board, ownModules: [] }))
+    const { kicker, narration: spoken } = mergeChapterBoards(results as any).board.scenes[1]
+    return [kicker, spoken]
+  }
+  assert.deepEqual(titles("The tide comes and goes."), [
+    "Chapter 2 of 2",
+    "Chapter 2: Who pays for the new harbour wall in the end? It also covers Costs and The sea.",
+  ])
+  assert.deepEqual(titles("La mer monte et descend."), ["2 / 2", "Who pays for the new harbour wall in the end?"])
+  assert.equal(titles("潮起潮落。")[0], "第 2 / 2 章")
+  const { component } = interstitialScene(second, 2)
+  const { title } = component.id === "scene.code" ? (component.params.props as { title: string }) : { title: "" }
+  assert.equal(title, "Who pays for the new harbour wall in the")
+  const parts = splitChapters(
+    Array(40).fill("The tide is one of the things that a harbour waits for. ".repeat(3)).join("\n\n"),
+  )
+  assert.equal(parts?.[1].title, "Part 2")
 })
 
 test("no two scenes or modules of a merged film get one name", () => {

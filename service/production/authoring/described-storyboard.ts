@@ -62,7 +62,7 @@ async function readInput(job: JobRecord, request: DescriptionRequest, report: Re
   if (!hasDocument) return input
   await report("extract", "提取附件正文", 5)
   const file = resolveJobInput(job)
-  const sourceText = await extractDocument(file)
+  const sourceText = await extractDocument(file, job.originalName)
   const known = { text: sourceText, sourceName: job.originalName }
   return { ...input, sourceText, documentMaterials: await prepareDocumentMaterials(file, jobPath(job.id), known) }
 }

@@ -20,7 +20,7 @@ import { inWaitWindow, withProgressLines } from "./wait-window.ts"
 export async function authorFromDocument(job: JobRecord, settings: VideoSettings, progress: RunProgress) {
   const jobDir = jobPath(job.id)
   await progress.report("extract", stageText("extracting"))
-  const source = await extractDocument(resolveJobInput(job))
+  const source = await extractDocument(resolveJobInput(job), job.originalName)
   await replaceFile(join(jobDir, "source.txt"), source)
   await progress.finish("extract", { inputChars: source.length })
 

@@ -20,7 +20,7 @@ type Board = Record<string, any>
 /** What other rooms add to a new work. Loaded at first use: most works need only a few of them. */
 export interface CreationSteps {
   resolveTemplateSettings(base: Settings, supplied: Settings): Promise<{ template: unknown; settings: Settings }>
-  extractDocument(file: string): Promise<string>
+  extractDocument(file: string, name: string): Promise<string>
   cleanText(text: string): Promise<string>
   snapshotDocumentImages(file: string, folder: string): Promise<unknown>
   prepareStoryboard(board: unknown, source: string, settings: Settings): Promise<{ board: Board; settings: Settings }>
@@ -33,7 +33,7 @@ export interface CreationSteps {
 const INSTALLED: CreationSteps = {
   resolveTemplateSettings: async (base, supplied) =>
     (await import("../../workspace/settings/topic-templates.ts")).resolveTemplateSettings(base, supplied),
-  extractDocument: async file => (await import("../../documents/document-text.ts")).extractDocument(file),
+  extractDocument: async (file, name) => (await import("../../documents/document-text.ts")).extractDocument(file, name),
   cleanText: async text => (await import("../../documents/document-text.ts")).cleanText(text),
   snapshotDocumentImages: async (file, folder) =>
     (await import("../../documents/document-images.ts")).snapshotDocumentImages(file, folder),
@@ -66,9 +66,10 @@ export async function createJob(
   const steps = { ...INSTALLED, ...deps }
   const resolved = await steps.resolveTemplateSettings(await getSettings(), suppliedSettings)
   let settings = validateSettings(resolved.settings)
+  const name = basename(originalName || file)
   let start: { board: Board; source: string } | undefined
   if (initialStoryboard) {
-    const source = await steps.extractDocument(file)
+    const source = await steps.extractDocument(file, name)
     const prepared = await steps.prepareStoryboard(initialStoryboard, source, settings)
     settings = validateSettings({ ...settings, ...prepared.settings })
     start = { board: prepared.board, source }
@@ -78,7 +79,6 @@ export async function createJob(
   const release = beginWork(id)
   const folder = jobPath(id)
   await mkdir(folder, { recursive: true })
-  const name = basename(originalName || file)
   const now = new Date().toISOString()
   const job: JobRecord = {
     schemaVersion: 2,

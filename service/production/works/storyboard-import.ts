@@ -6,6 +6,7 @@ import { basename } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { ReportWarning } from "../../../contracts/job-reports.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
+import { withoutBudgetWarnings } from "../../../contracts/storyboard-lengths.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
@@ -62,7 +63,11 @@ export async function createImportedStoryboardJob(
       const { id } = await createJob(file, resolved, name, board, { rotateOutro, narrationSeed }, deps)
       return patchJob(id, {
         sourceVerification: sourceText ? "provided-source-text" : "provided-quotes-only",
-        importWarnings: [...warnings, ...(voice?.warnings ?? []), ...codeWarnings],
+        importWarnings: [
+          ...(resolved.narration ? withoutBudgetWarnings(warnings) : warnings),
+          ...(voice?.warnings ?? []),
+          ...codeWarnings,
+        ],
         ...(notes.length && { importNotes: notes }),
       })
     }),

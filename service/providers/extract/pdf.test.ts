@@ -1,4 +1,6 @@
 import assert from "node:assert/strict"
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test } from "node:test"
 import { appDir } from "../../base/disk/paths.ts"
@@ -31,6 +33,31 @@ test("text with radicals in the place of characters is read again by the other e
   const provider = getExtractProvider({ engine: "pdflayout", onFallback: message => messages.push(message) })
   assert.match(await provider.extractPdf(REPORT), /图 1 一日之内的潮位/)
   assert.equal(messages.length, 1)
+})
+
+test("columns are read one after the other", async t => {
+  const folder = mkdtempSync(join(tmpdir(), "sorvane-columns-"))
+  t.after(() => rmSync(folder, { recursive: true }))
+  const columns = [
+    ["The sea comes and goes twice", "a day, and every harbour on", "this coast has learned to wait."],
+    ["Fishermen leave with the first", "light, long before the water", "has turned and run out again."],
+  ]
+  const words = columns[0].flatMap((_, row) =>
+    columns.map((lines, at) => `1 0 0 1 ${60 + 240 * at} ${700 - 14 * row} Tm (${lines[row]}) Tj`),
+  )
+  const drawing = `BT /F 11 Tf ${words.join(" ")} ET`
+  const objects = [
+    "<</Type/Catalog/Pages 2 0 R>>",
+    "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+    `<</Length ${drawing.length}>>stream\n${drawing}\nendstream`,
+    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+  ]
+  const body = objects.map((object, at) => `${at + 1} 0 obj${object}endobj`).join("\n")
+  const file = join(folder, "columns.pdf")
+  writeFileSync(file, `%PDF-1.4\n${body}\ntrailer<</Root 1 0 R/Size 6>>\n%%EOF`)
+  const text = await getExtractProvider().extractPdf(file)
+  assert.equal(text.trim().replace(/\s+/g, " "), columns.flat().join(" "))
 })
 
 test("a missing program or an unknown engine is named", async t => {

@@ -28,7 +28,8 @@ export async function extractWithPdftotext(file: string): Promise<string> {
   assertCan("pdfImport")
   assertCan("optionalExecutables")
   try {
-    return (await run("pdftotext", ["-layout", resolve(file), "-"])).stdout
+    // In reading order. With "-layout" the lines of columns that stand side by side run into each other.
+    return (await run("pdftotext", [resolve(file), "-"])).stdout
   } catch (cause) {
     if (codeOf(cause) !== "ENOENT") throw cause
     throw failure(
