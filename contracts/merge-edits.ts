@@ -11,6 +11,11 @@ export type EditConflict = {
   theirs?: unknown
 }
 export type MergedEdits<T> = { value: T; conflicts: EditConflict[] }
+/** What somebody has chosen for a conflict. It holds for the value that they saw, and for no later one. */
+export type EditChoice = Pick<EditConflict, "path" | "theirs"> & { take: "mine" | "theirs" }
+
+/** Records whose fields mean nothing beside another's: the length of a fade says nothing of a cut. */
+const INDIVISIBLE = ["transition", "duration", "clip", "tts", "brandOutroCustom"]
 
 type Item = Fields & { id: string }
 
@@ -23,6 +28,19 @@ export function mergeEdits<T>(base: unknown, mine: T, theirs: unknown): MergedEd
 /** The merged value after somebody has chosen: `theirs` for the paths named, `mine` elsewhere. */
 export function withTheirs<T>(value: T, conflicts: readonly EditConflict[]): T {
   return conflicts.reduce((all, { path, theirs }) => replaced(all, path, theirs), value as unknown) as T
+}
+
+/** Applies what was chosen. The conflicts that are left are still to be decided. */
+export function withChoices<T>({ value, conflicts }: MergedEdits<T>, choices: readonly EditChoice[]): MergedEdits<T> {
+  const taken = ({ path, theirs }: EditConflict) =>
+    choices.find(choice => isSameValue(choice.path, path) && isSameValue(choice.theirs, theirs))?.take
+  return {
+    value: withTheirs(
+      value,
+      conflicts.filter(conflict => taken(conflict) === "theirs"),
+    ),
+    conflicts: conflicts.filter(conflict => !taken(conflict)),
+  }
 }
 
 /** The order of keys counts for nothing, and a key without a value is no key. */
@@ -41,7 +59,8 @@ function merged(base: unknown, mine: unknown, theirs: unknown, place: Place): un
   if (isSameValue(mine, base)) return theirs
   if (isItemList(mine) && isItemList(theirs)) return mergedItems(isItemList(base) ? base : [], mine, theirs, place)
   // Another id is another thing: the params of one component say nothing to the next.
-  if (isRecord(mine) && isRecord(theirs) && mine.id === theirs.id) {
+  const isDivisible = !INDIVISIBLE.includes(place.path.at(-1) ?? "")
+  if (isDivisible && isRecord(mine) && isRecord(theirs) && mine.id === theirs.id) {
     const before = isRecord(base) && base.id === mine.id ? base : {}
     const fields = keysOf(mine, theirs).map(key => {
       const value = merged(before[key], mine[key], theirs[key], { ...place, path: [...place.path, key] })

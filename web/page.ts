@@ -32,10 +32,14 @@ export type OpenWork = JobRecord & {
   previewStopped?: boolean
 }
 
+export type EditState = { storyboard: EditableStoryboard | null; settings: VideoSettings }
+
 export interface WorkbenchState {
   jobs: JobRecord[]
   briefs: Brief[]
   canDraft: boolean
+  /** A video is being made: no work can be saved. */
+  busy: boolean
   queued: string[]
   tasks: { id: string; kind: TaskKind; running: boolean }[]
   agentRuns: AgentRun[]
@@ -107,6 +111,8 @@ const fields = {
   currentJob: null as OpenWork | null,
   draft: null as EditableStoryboard | null,
   activeSettings: null as VideoSettings | null,
+  /** What the service held when the edits began: a save names it, so that nobody else's change is undone. */
+  basis: null as EditState | null,
   sceneParamSpecs: {} as WorkParamSpecs,
   dirty: false,
   editVersion: 0,
@@ -117,7 +123,7 @@ const fields = {
   /** Works whose saved changes are not in the picture yet. */
   pictureUpdates: new Set<string>(),
   editorUpdateTask: null as Promise<void> | null,
-  /** The work whose next update waits for the one under way. */
+  /** The work whose next update waits for a task that is under way. */
   autoSavePending: null as string | null,
 
   // Its player

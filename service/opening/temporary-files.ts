@@ -55,9 +55,13 @@ async function ownFolders(): Promise<string[]> {
 async function notesFiles(): Promise<Set<string>> {
   const files = new Set<string>()
   for (const job of await listJobs()) {
-    files.add(reviewDestination(job, null, jobPath(job.id)).file)
-    const location = await readReviewLocation(job.id).catch(() => null)
-    if (location?.path) files.add(location.path)
+    try {
+      files.add(reviewDestination(job, null, jobPath(job.id)).file)
+      const location = await readReviewLocation(job.id)
+      if (location?.path) files.add(location.path)
+    } catch {
+      // A damaged record tells of no place, and keeps nobody from tidying the others.
+    }
   }
   return files
 }

@@ -448,7 +448,7 @@ function isOwn({ owner }: ProcessRecord): boolean {
   return owner.pid === pid && owner.birth === birth
 }
 
-function taskKind({ description, compileOnly, storyboardOnly, fromStoryboard }: QueueOptions): TaskKind {
+export function taskKind({ description, compileOnly, storyboardOnly, fromStoryboard }: QueueOptions): TaskKind {
   if (description) return "make"
   if (compileOnly) return "compile"
   if (storyboardOnly) return "storyboard"

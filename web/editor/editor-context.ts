@@ -44,7 +44,8 @@ export interface EditorOptions extends EditorInputs {
   onInsertAsset?(request: { insertText(text: string): void }): void
   renderFields?(scene: SceneRecord): string
   bindFields?(container: HTMLElement, scene: SceneRecord): void
-  onNarration?(sentence: FilmSentence, text: string): void
+  /** `index` is the one that the sentence was read from. */
+  onNarration?(sentence: FilmSentence, text: string, index: EditorInputs["index"]): void
   onPause?(sentenceId: string, seconds: number): void
   getBaseTheme?(): PartialTheme | null | undefined
   getPalettes?(): readonly Palette[] | null | undefined

@@ -63,6 +63,20 @@ test("what is being typed outlives redraws, a compile, a pick and a failed save"
   assert.deepEqual([posted().length, await composer.inputValue(), await focused()], [3, "", "copy-fallback"])
 })
 
+test("a line that is being typed is still that line after a compile that has named the lines anew", async t => {
+  const { page, part } = await openEditor(t, filmOf(2))
+  await part("scene-block").first().click()
+  await page.getByRole("tab", { name: "Edit" }).click()
+  await page.locator("[data-narration]").nth(1).fill("Water ")
+  await page.evaluate(() => {
+    const [first, ...others] = host.film.scenes
+    const sentences = first.sentences.map((line, at) => ({ ...line, id: `new-${at}`, end: line.end - 0.1 }))
+    editor.update({ index: { ...host.film, scenes: [{ ...first, end: 9, endFrame: 270, sentences }, ...others] } })
+  })
+  await page.keyboard.type("falls")
+  assert.deepEqual(await page.evaluate(() => host.line), ["s1", 1, "Water falls"])
+})
+
 test("a card keeps its edit while the agent answers, and markup stays text", async t => {
   const markup = `"'><img src=x onerror="console.error(1)"></textarea>`
   const film = filmOf(2)

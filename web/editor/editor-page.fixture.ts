@@ -9,7 +9,13 @@ import type { SelectionEditor } from "./selection-editor.ts"
 declare global {
   const editor: SelectionEditor
   /** What the editor has asked of the page. `clipboard` null refuses a copy. */
-  const host: { position: number; clipboard: string | null; themes: { theme: object }[]; film: TimelineIndex }
+  const host: {
+    position: number
+    clipboard: string | null
+    themes: { theme: object }[]
+    line?: unknown[]
+    film: TimelineIndex
+  }
 }
 
 const html = `<section class="work" id="projectView"><section class="timeline"></section><aside class="inspector"></aside></section>`
@@ -38,6 +44,7 @@ const scriptFor = (film: TimelineIndex, notes: Note[]) => `
       onSeek: seconds => editor.reportPosition((host.position = seconds)),
       getBaseTheme: () => ({ background: "#102030", accent: "#FFAA00", text: "white", muted: "#888888" }),
       getPalettes: () => [{ id: "sea", name: "<i>Sea</i>", theme: { background: "#001122", accent: "#00CCFF" } }],
+      onNarration: ({ sceneId, order }, text) => (host.line = [sceneId, order, text]),
       onRangeThemes: list => (host.themes = list),
     },
   )

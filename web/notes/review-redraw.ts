@@ -2,7 +2,7 @@
 
 const written = new WeakMap<Element, string>()
 
-const IDENTITY = ["zr", "noteId", "sceneId", "sentenceId", "narration", "pause", "themeKey", "status"]
+const IDENTITY = ["zr", "noteId", "sceneId", "sentenceId", "themeKey", "status"]
 
 const identityOf = ({ tagName, dataset }: HTMLElement) =>
   JSON.stringify([tagName, ...IDENTITY.map(name => dataset[name])])

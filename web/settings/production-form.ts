@@ -1,5 +1,7 @@
 // The production settings: one form, drawn for the next video and for the open work.
+import { isSameValue } from "../../contracts/merge-edits.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
+import type { Fields } from "../../contracts/values.ts"
 import { byId, whileDisabled } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
@@ -19,6 +21,8 @@ export { readSettings, updateMusicPreview, updateOutputs, updateStyleControls, u
 /** What the open work's controls held when they last agreed with `page.activeSettings`, and at their last event. */
 let collected = ""
 let noticed = ""
+/** What the form said then. Where the work is silent it names what will be used, which nobody has chosen. */
+let said: Fields = {}
 
 const baseOf = (form: SettingsForm) => (isWorkForm(form) ? page.activeSettings : page.createBase)
 
@@ -45,18 +49,23 @@ export function populateSettings(
   form.musicRecommendation = recommended as SettingsForm["musicRecommendation"]
   fillForm(form, settings)
   updateForm(form)
-  if (isWorkForm(form)) collected = noticed = controlValues(form)
+  if (!isWorkForm(form)) return
+  collected = noticed = controlValues(form)
+  said = formFields(form, settings)
 }
 
 export const showWorkSettings = () => populateSettings(byId("projectSettings"), page.activeSettings, { replace: true })
 
-/** An untouched form writes nothing: it would add the fields that the work leaves unsaid, and so force a save. */
+/** Only what was changed is written: the rest would add fields that the work leaves unsaid, and be taken for an edit. */
 export function collectDraft(): void {
   const { value: title } = byId<HTMLInputElement>("workTitleInput")
   if (page.draft && (page.draft.title ?? "") !== title) page.draft.title = title
   const form = formIn(byId("projectSettings"))
   if (!form || !page.activeSettings || controlValues(form) === collected) return
-  Object.assign(page.activeSettings, readSettings(form, page.activeSettings))
+  const fields = formFields(form, page.activeSettings)
+  const changed = Object.entries(fields).filter(([key, value]) => !isSameValue(value, said[key]))
+  Object.assign(page.activeSettings, Object.fromEntries(changed))
+  said = fields
   collected = controlValues(form)
 }
 
@@ -168,7 +177,9 @@ async function importMusic(container: HTMLElement, file: File): Promise<void> {
   // The music is in the list now, but another work doesn't get it.
   if (!base || (isWorkForm(form) && page.currentJob?.id !== jobId)) return
   // Into the base, since a redrawn form no longer knows which of its blocks were set by hand.
-  Object.assign(base, readSettings(form, base), { musicFile: name })
+  if (isWorkForm(form)) collectDraft()
+  else Object.assign(base, readSettings(form, base))
+  base.musicFile = name
   populateSettings(container, base, { replace: true })
   markEditorDirty()
   toast(t("app.settingsMusicAdded"))

@@ -1,5 +1,6 @@
 // What the work page offers its timeline and inspector.
 
+import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { copyText } from "../agents/agent-setup.ts"
 import { likelyProvider } from "../agents/draft-account.ts"
 import { byId } from "../common/elements.ts"
@@ -60,8 +61,12 @@ export function editorOptions(jobId: string): Omit<EditorOptions, "index"> {
         propsPatch: (sceneId, props) => page.live?.propsPatch(sceneId, props),
         markEdited: markEditorDirty,
       }),
-    onNarration: (sentence, text) =>
-      editSentence(sentence, text, { draft: page.draft, index: editorIndex(), markEdited: markEditorDirty }),
+    onNarration: (sentence, text, index) =>
+      editSentence(sentence, text, {
+        draft: page.draft,
+        index: index as TimelineIndex | null,
+        markEdited: markEditorDirty,
+      }),
     getBaseTheme: () => page.live?.theme ?? editorIndex()?.theme ?? page.activeSettings?.theme,
     getPalettes: () => page.live?.palettes ?? [],
     onRangeThemes(list) {

@@ -76,6 +76,7 @@ function present(job: OpenWork, { startSeconds, autoplay = false }: OpenOptions)
   page.currentJob = job
   page.draft = structuredClone(job.storyboard ?? null)
   page.activeSettings = structuredClone(job.settings)
+  page.basis = { storyboard: job.storyboard ?? null, settings: job.settings }
   forgetEdits()
   if (autoplay && (job.status === "queued" || job.status === "running")) {
     page.liveResumeRequest = { jobId: id, at: page.reviewPosition }
@@ -123,7 +124,7 @@ function closeWork(): void {
   stopLive()
   resetReview()
   clearEvidence()
-  page.currentJob = page.draft = page.activeSettings = null
+  page.currentJob = page.draft = page.activeSettings = page.basis = null
   forgetEdits()
 }
 

@@ -168,6 +168,6 @@ export async function liveExportRoute(id: string, choice: LiveChoice = {}): Prom
   })
   if (!storyboard) return refuse(409, NO_PICTURE)
   const { board, settingsPatch } = liveExportPatch(storyboard, job.settings, choice ?? {})
-  await saveStoryboard(id, board, settingsPatch)
+  await saveStoryboard(id, board, settingsPatch, { storyboard, settings: job.settings })
   return { status: 202, body: { ok: true, applied: Object.keys(settingsPatch) }, enqueue: true }
 }

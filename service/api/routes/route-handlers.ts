@@ -24,7 +24,8 @@ import { addReviewNote, readReviewResponse, updateReviewNote } from "../../notes
 import { confirmInPage } from "../../opening/linked-path.ts"
 import { openPreviewPath } from "../../opening/preview-open.ts"
 import { briefsState, deleteBrief } from "../../production/works/briefs.ts"
-import { createTextJob } from "../../production/works/create-job.ts"
+import { createTextJob, readEditableStoryboard } from "../../production/works/create-job.ts"
+import { editBasis } from "../../production/works/edit-merge.ts"
 import { saveStoryboard } from "../../production/works/storyboard-save.ts"
 import { installedLoginBrowsers, openLoginBrowser } from "../../providers/llm/cli/login-browser.ts"
 import { inspectLlmProviders } from "../../providers/llm/index.ts"
@@ -53,6 +54,7 @@ import {
   openWorkbenchHtml,
 } from "./outside-routes.ts"
 import { presentationRoute } from "./presentation-route.ts"
+import { queueInTurn, stopWaiting } from "./queue-in-turn.ts"
 import type { RouteHandler, RouteHandlers, RouteInput } from "./route-input.ts"
 import {
   creationOptions,
@@ -85,7 +87,7 @@ const rerun =
     if (plan.error) return plan.error
     // Who has edited the work's files from outside is not known; what the page has just saved is the user's.
     const author = job.stage === stageText("storyboardSaved") && ({ versionSource: "me" } as const)
-    enqueue(id, { ...plan.options, ...author, ...(plan.description && { description: true }) })
+    await queueInTurn(id, { ...plan.options, ...author, ...(plan.description && { description: true }) })
     return { status: 202, body: { ok: true, jobId: id } }
   }
 
@@ -95,8 +97,14 @@ const playerOptions = (body: object) => ({ ...body, server: undefined })
 async function exportLive({ params: { id }, body }: RouteInput): Promise<RouteResult> {
   await assertNoAgentRun(id)
   const { enqueue: isWanted, ...result } = await liveExportRoute(id, body)
-  if (isWanted) enqueue(id, { fromStoryboard: true })
+  if (isWanted) await queueInTurn(id, { fromStoryboard: true })
   return result
+}
+
+/** The page goes on from what is stored now, which others may have changed too. */
+async function saveEdits({ params: { id }, body }: RouteInput) {
+  const job = await saveStoryboard(id, body.storyboard, body.settings, editBasis(body.base))
+  return { ...job, storyboard: await readEditableStoryboard(id) }
 }
 
 async function restoreVersion({ params: { id, versionId } }: RouteInput) {
@@ -164,13 +172,14 @@ export const routeHandlers: RouteHandlers = {
 
   "POST /api/jobs/text": createFromText,
   "GET /api/jobs/:id": answer(({ params }) => readWorkbenchJob(params.id)),
-  "POST /api/jobs/:id/storyboard": answer(({ params, body }) =>
-    saveStoryboard(params.id, body.storyboard, body.settings),
-  ),
+  "POST /api/jobs/:id/storyboard": answer(saveEdits),
   "POST /api/jobs/:id/storyboard/stop": answer(({ params, body }) => requestStoryboardStop(params.id, body.attemptId)),
   "POST /api/jobs/:id/render": rerun("render"),
   "POST /api/jobs/:id/retry": rerun("retry"),
-  "POST /api/jobs/:id/cancel": answer(async ({ params }) => jobService.cancel((await getJob(params.id)).id)),
+  "POST /api/jobs/:id/cancel": answer(async ({ params }) => {
+    const job = await getJob(params.id)
+    return stopWaiting(job.id) ? job : jobService.cancel(job.id)
+  }),
   "POST /api/jobs/:id/reveal": ({ params }) => revealWorkbenchExport(params.id),
   "GET /api/jobs/:id/versions": answer(({ params }) => listJobVersions(params.id)),
   "POST /api/jobs/:id/versions/:versionId/restore": answer(restoreVersion),

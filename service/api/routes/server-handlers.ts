@@ -22,6 +22,7 @@ import { getSettings } from "../../workspace/settings/settings-store.ts"
 import { type DescriptionIntake, describeConfig } from "./description-intake.ts"
 import { recordDescriptionPlayable } from "./description-playback.ts"
 import { openVideoFile } from "./outside-routes.ts"
+import { waitingTasks } from "./queue-in-turn.ts"
 import type { RouteHandlers, RouteInput, Upload } from "./route-input.ts"
 import {
   assertWorkbenchDocument,
@@ -54,6 +55,7 @@ export async function workbenchState(options: StateOptions = {}) {
     briefsState(),
     detectAgentConfigKeys({ workspaceDir: root }),
   ])
+  const waiting = waitingTasks()
   return {
     ...workbenchChannelState(settings),
     ...locale,
@@ -61,8 +63,8 @@ export async function workbenchState(options: StateOptions = {}) {
     ...briefs,
     settings,
     busy: isBusy(),
-    queued: [...jobService.queued],
-    tasks: jobService.tasks(),
+    queued: [...jobService.queued, ...waiting.map(({ id }) => id)],
+    tasks: [...jobService.tasks(), ...waiting],
     agentRuns: await agentRuns().list(),
     root,
     appRoot: appDir(),

@@ -92,6 +92,7 @@ const DIAGNOSTICS = [
   "provider",
   "loginCommand",
   "installCommand",
+  "conflicts",
 ]
 
 export type ErrorResponse = {

@@ -61,6 +61,43 @@ test("an edited view is stored as a storyboard, and pauses and colours follow th
   )
 })
 
+test("a save keeps what an agent has changed since the editor read, and asks where both changed the same", async () => {
+  const { id, settings } = await createWork()
+  const read = { storyboard: (await readEditableStoryboard(id))!, settings: (await getJob(id)).settings }
+  const [first, second] = (await stored(id)).scenes
+  const narration = "月亮与太阳一起引潮。"
+  const [pause] = sceneSentences(narration)
+  const agents = { ...second, title: "引力", narration, hold: 1 }
+  await writeFile(
+    join(jobPath(id), "storyboard.json"),
+    JSON.stringify({ ...(await stored(id)), scenes: [agents, first] }),
+  )
+  await patchJob(id, { settings: { ...settings, captionStyle: "box", sentencePauses: { [pause.id]: 2 } } })
+
+  const view = structuredClone(read.storyboard)
+  view.title = "潮汐与月亮"
+  view.scenes[0].title = "涨与落"
+  const edited = { ...read.settings, musicVolume: 0.5 }
+  const job = await saveStoryboard(id, view, edited, read)
+  const board = await stored(id)
+  assert.deepEqual([job.title, board.scenes], ["潮汐与月亮", [agents, { ...first, title: "涨与落" }]])
+  const { captionStyle, musicVolume, sentencePauses } = job.settings
+  assert.deepEqual([captionStyle, musicVolume, sentencePauses], ["box", 0.5, { [pause.id]: 2 }])
+
+  view.scenes[1].title = "月亮"
+  const path = ["storyboard", "scenes", second.id, "title"]
+  const conflict = { path, base: second.title, mine: "月亮", theirs: "引力" }
+  await assert.rejects(saveStoryboard(id, view, edited, read), { code: "EDIT_CONFLICT", conflicts: [conflict] })
+  assert.deepEqual(await stored(id), board)
+  // A choice holds for what was seen.
+  const choose = (theirs: string, take: "mine" | "theirs") => ({ ...read, choices: [{ path, theirs, take }] })
+  await assert.rejects(saveStoryboard(id, view, edited, choose("旧", "mine")), { code: "EDIT_CONFLICT" })
+  await saveStoryboard(id, view, edited, choose("引力", "theirs"))
+  assert.deepEqual(await stored(id), board)
+  await saveStoryboard(id, view, edited, choose("引力", "mine"))
+  assert.equal((await stored(id)).scenes[0].title, "月亮")
+})
+
 test("what later contracts added survives the editor", async () => {
   const { id } = await createWork()
   const lyrics = [{ text: "潮起", start: 0, end: 1 }]

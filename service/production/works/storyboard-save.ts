@@ -3,15 +3,16 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
+import { isSameValue } from "../../../contracts/merge-edits.ts"
 import { remapRangeThemeSentences } from "../../../contracts/range-themes.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import type { Storyboard } from "../../../contracts/storyboard.ts"
-import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
+import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
-import { migrateStoryboard, renderBoard } from "../../scenes/board/registry.ts"
+import { renderBoard } from "../../scenes/board/registry.ts"
 import { prepareStoryboard } from "../../scenes/board/storyboard-check.ts"
 import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import { recommendMusic } from "../../workspace/settings/music-choice.ts"
@@ -19,6 +20,8 @@ import { validateSettings } from "../../workspace/settings/settings-store.ts"
 import { snapshotJobVersion } from "../../workspace/versions/versions.ts"
 import { captureSources } from "../picture-publish.ts"
 import { resolveBoardAssets } from "./board-assets.ts"
+import { type EditBasis, mergedEdits, savedState } from "./edit-merge.ts"
+import { storedForm } from "./edited-board.ts"
 import { reanchorSentencePauses, sentenceIdMoves } from "./sentence-anchors.ts"
 
 type Fields = Record<string, any>
@@ -29,9 +32,27 @@ export interface StoryboardSave {
   write: () => Promise<JobRecord>
 }
 
-/** Takes a board in any form that can be migrated, and the workbench's view of one. A setting of null is cleared. */
-export async function saveStoryboard(id: string, board: unknown, settingsPatch?: Fields): Promise<JobRecord> {
-  return (await prepareSave(id, board, settingsPatch)).write()
+/**
+ * Takes a board in any form that can be migrated, and the workbench's view of one. A setting of null is cleared. With the
+ * state that the edits began from, what others have changed since is kept; without one, the edits replace what is there.
+ */
+export async function saveStoryboard(
+  id: string,
+  board: unknown,
+  settingsPatch: Fields = {},
+  basis?: EditBasis,
+): Promise<JobRecord> {
+  await getJob(id)
+  return withFileLockInOrder(join(jobPath(id), ".save.lock"), async () => {
+    if (!basis) return (await prepareSave(id, board, settingsPatch)).write()
+    for (;;) {
+      const saved = await savedState(id)
+      const merged = mergedEdits(saved, { board, settingsPatch }, basis)
+      const save = await prepareSave(id, merged.board, merged.settingsPatch)
+      // An agent writes the file without asking anybody, and the checks have taken their time.
+      if (isSameValue(await savedState(id), saved)) return save.write()
+    }
+  })
 }
 
 /** All that can refuse a board. Nothing is written before `write`, and then just what is told here. */
@@ -43,9 +64,9 @@ export async function prepareSave(id: string, board: unknown, settingsPatch: Fie
   const folder = jobPath(id)
   const source = await readFile(join(folder, "source.txt"), "utf8")
   const base = validateSettings({ ...job.settings, ...settingsPatch })
-  const migrated = migrateStoryboard(withoutEditorRows(board), base)
+  const migrated = storedForm(board, base)
   const migratedSettings = { ...base, ...migrated.settings }
-  const prepared = prepareStoryboard(withKeptFields(migrated.board, board), source, migratedSettings)
+  const prepared = prepareStoryboard(migrated.board, source, migratedSettings)
   const ready = { ...migratedSettings, ...prepared.settings }
   const { anchors, notices } = await movedAnchors({ folder, board, savedBoard: prepared.board, settings: ready })
   const settings = validateSettings({ ...ready, ...anchors })
@@ -73,30 +94,6 @@ async function store(job: JobRecord, board: Storyboard, settings: VideoSettings,
     stage: stageText("storyboardSaved"),
   })
 }
-
-/** What the editor's controls are built from is no part of a storyboard. */
-function withoutEditorRows(board: unknown): unknown {
-  if (!isRecord(board)) return board
-  const { sentences, paramSpecs, ...rest } = board as Fields
-  return rest
-}
-
-/** Migration knows only what boards of earlier versions had; the editor's view also holds what has come since. */
-function withKeptFields(migrated: Fields, given: unknown): unknown {
-  if (!isRecord(given) || !Array.isArray(migrated?.scenes)) return migrated
-  const { scenes, ...fields } = given as Fields
-  return {
-    ...migrated,
-    ...present(fields, ["music", "palette", "soundtrack"]),
-    scenes: migrated.scenes.map((scene: Fields, i: number) => ({
-      ...scene,
-      ...present(scenes[i], ["lyricRange", "sourceFigure"]),
-    })),
-  }
-}
-
-const present = (fields: Fields | null, names: string[]): Fields =>
-  Object.fromEntries(names.flatMap(name => (fields?.[name] ? [[name, fields[name]]] : [])))
 
 type Edit = { folder: string; board: unknown; savedBoard: Storyboard; settings: VideoSettings }
 

@@ -6,7 +6,7 @@ import { keepingFocus } from "../../notes/review-redraw.ts"
 import { formatNumber } from "../../text/i18n.ts"
 import { chosenFilm, type EditorContext, part } from "../editor-context.ts"
 import { words } from "../editor-markup.ts"
-import { type SceneRecord, selectionKey, selectionScenes, selectionSentences } from "../selection.ts"
+import { type SceneRecord, selectionScenes, selectionSentences } from "../selection.ts"
 import { type FilmSentence, scenesOf } from "../selection-frames.ts"
 
 const TEXT_SECTIONS = '[data-zr="content-section"], [data-zr="narration-section"]'
@@ -15,8 +15,8 @@ const LONGEST_PAUSE = 5
 export function installContent({ inspector, state, ops, options, listen, onButtons }: EditorContext) {
   const sections = part(inspector, "edit-sections")
   const folded = new Set<string>()
-  /** The fields write into the storyboard that they were drawn for. */
-  let drawn = { selection: "", storyboard: state.storyboard }
+  /** The fields write into the storyboard that they were drawn for. They know its lines by the film of then. */
+  let drawn = { scenes: "", storyboard: state.storyboard, index: state.index, lines: [] as FilmSentence[] }
   let textChanged = false
 
   const writtenScene = (id: string | undefined) => state.storyboard?.scenes?.find(scene => scene.id === id)
@@ -71,11 +71,13 @@ export function installContent({ inspector, state, ops, options, listen, onButto
   }
 
   function renderContent() {
-    const selection = selectionKey(state.selection)
+    // A new picture moves the selection's times. That must not take away what is being typed.
+    const scenes = JSON.stringify(selectionScenes(state.selection, chosenFilm(state)).map(({ id }) => id))
     const typing = sections.contains(document.activeElement) && document.activeElement?.matches("input, textarea")
     if (state.tab !== "edit") sections.replaceChildren()
-    else if (!typing || drawn.selection !== selection || drawn.storyboard !== state.storyboard) {
-      drawn = { selection, storyboard: state.storyboard }
+    else if (!typing || drawn.scenes !== scenes || drawn.storyboard !== state.storyboard) {
+      const lines = state.storyboard ? selectionSentences(state.selection, chosenFilm(state)) : []
+      drawn = { scenes, storyboard: state.storyboard, index: state.index, lines }
       keepingFocus(sections, () => {
         sections.innerHTML = sectionsHtml()
         for (const editor of sections.querySelectorAll<HTMLElement>("[data-edit-scene]")) {
@@ -101,8 +103,8 @@ export function installContent({ inspector, state, ops, options, listen, onButto
     if (!field.closest(TEXT_SECTIONS) || field.readOnly) return
     textChanged = true
     const { narration, pause } = field.dataset
-    const sentence = selectionSentences(state.selection, state.index).find(({ id }) => String(id) === narration)
-    if (sentence && !state.storyboard?.soundtrack) options.onNarration?.(sentence, field.value)
+    const sentence = drawn.lines.find(({ id }) => String(id) === narration)
+    if (sentence && !state.storyboard?.soundtrack) options.onNarration?.(sentence, field.value, drawn.index)
     if (pause) options.onPause?.(pause, clamp(field.valueAsNumber || 0, 0, LONGEST_PAUSE))
     if (field.dataset.field === "title" && !options.bindFields) rename(field)
   })

@@ -1,0 +1,37 @@
+// The forms in which storyboards are given to be saved, brought to the one in which they are stored.
+
+import type { VideoSettings } from "../../../contracts/settings.ts"
+import { isRecord } from "../../../contracts/values.ts"
+import { type MigratedStoryboard, migrateStoryboard } from "../../scenes/board/registry.ts"
+
+type Fields = Record<string, any>
+
+/** Takes a board in any form that can be migrated, and the workbench's view of one. */
+export function storedForm(board: unknown, settings: Partial<VideoSettings>): MigratedStoryboard {
+  const migrated = migrateStoryboard(withoutEditorRows(board), settings)
+  return { ...migrated, board: withKeptFields(migrated.board, board) }
+}
+
+/** What the editor's controls are built from is no part of a storyboard. */
+function withoutEditorRows(board: unknown): unknown {
+  if (!isRecord(board)) return board
+  const { sentences, paramSpecs, ...rest } = board as Fields
+  return rest
+}
+
+/** Migration knows only what boards of earlier versions had; the editor's view also holds what has come since. */
+function withKeptFields(migrated: Fields, given: unknown): unknown {
+  if (!isRecord(given) || !Array.isArray(migrated?.scenes)) return migrated
+  const { scenes, ...fields } = given as Fields
+  return {
+    ...migrated,
+    ...present(fields, ["music", "palette", "soundtrack"]),
+    scenes: migrated.scenes.map((scene: Fields, i: number) => ({
+      ...scene,
+      ...present(scenes[i], ["lyricRange", "sourceFigure"]),
+    })),
+  }
+}
+
+const present = (fields: Fields | null, names: string[]): Fields =>
+  Object.fromEntries(names.flatMap(name => (fields?.[name] ? [[name, fields[name]]] : [])))

@@ -1,0 +1,52 @@
+// After a save the page goes on from what is stored, which may hold changes of others. What the user is typing, and the
+// fields that write into the draft, stay as they are.
+import { isSameValue, mergeEdits } from "../../contracts/merge-edits.ts"
+import { type Fields, isRecord } from "../../contracts/values.ts"
+import type { EditableStoryboard } from "../editor/scene-params.ts"
+import { type EditState, page } from "../page.ts"
+
+/** `since` is the state that the user's own edits are counted from. Answers what others have changed. */
+export function takeSaved(saved: EditState, since: EditState): { storyboard: boolean; settings: boolean } {
+  const { draft, activeSettings } = page
+  page.basis = saved
+  return {
+    storyboard: Boolean(draft && saved.storyboard) && turnInto(draft, mergedBoard(saved, since)),
+    settings: turnInto(activeSettings, mergeEdits(since.settings, activeSettings, saved.settings).value),
+  }
+}
+
+/** The rows belong to the narration that they were cut from. */
+function mergedBoard(saved: EditState, since: EditState): EditableStoryboard {
+  const content = ({ storyboard }: Pick<EditState, "storyboard">) => {
+    const { sentences, paramSpecs, ...board } = storyboard ?? { scenes: [] }
+    return board
+  }
+  const board = mergeEdits(content(since), content({ storyboard: page.draft }), content(saved)).value
+  const narrations = new Map(page.draft?.scenes.map(({ id, narration }) => [id, narration]))
+  const rows = board.scenes.map(({ id, narration }) => {
+    const isShown = narrations.get(id) === narration
+    return [id, (isShown ? page.draft : saved.storyboard)?.sentences?.[id] ?? []]
+  })
+  return { ...board, sentences: Object.fromEntries(rows), paramSpecs: saved.storyboard?.paramSpecs }
+}
+
+/** Records keep their identity: an open field writes into the one that it was drawn for. Answers whether any changed. */
+function turnInto(target: unknown, value: unknown): boolean {
+  if (!isRecord(target) || !isRecord(value) || isSameValue(target, value)) return false
+  for (const key of Object.keys(target)) if (value[key] === undefined) delete target[key]
+  for (const [key, next] of Object.entries(value)) target[key] = successor(target[key], next)
+  return true
+}
+
+function successor(present: unknown, next: unknown): unknown {
+  if (isSameValue(present, next)) return present
+  if (isRecord(present) && isRecord(next)) {
+    turnInto(present, next)
+    return present
+  }
+  if (!Array.isArray(present) || !Array.isArray(next)) return structuredClone(next)
+  const byId = new Map(present.filter(isRecord).map((item: Fields) => [item.id, item]))
+  return next.map(item =>
+    isRecord(item) && item.id !== undefined ? successor(byId.get(item.id), item) : structuredClone(item),
+  )
+}
