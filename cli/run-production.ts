@@ -29,7 +29,7 @@ export async function runProduction(id: string, { compileOnly = false } = {}): P
   const startedAt = new Date().toISOString()
   const release = cancelOnSignal(id)
   try {
-    jobService.enqueue(id, { fromStoryboard: true, compileOnly, onProgress() {} })
+    await jobService.enqueue(id, { fromStoryboard: true, compileOnly, onProgress() {} })
     while (jobService.queued.has(id)) await delay(LOOK_EVERY_MS)
   } finally {
     line.end()

@@ -4,6 +4,7 @@ import { can } from "../service/base/channel.ts"
 import { type RouteResult, refuse } from "../service/base/messages/route-results.ts"
 import { tidyTemporaryFiles } from "../service/opening/temporary-files.ts"
 import { recoverInterruptedTasks } from "../service/tasks/interrupted-tasks.ts"
+import { keepPromises } from "../service/tasks/promised-tasks.ts"
 import { ensureDesktopLocale, t } from "./i18n.ts"
 import type { BridgeInput, JobBridge } from "./pages/job-bridge.ts"
 import { SETTINGS_ROUTE } from "./pages/settings-channel.ts"
@@ -27,6 +28,7 @@ interface Lifecycle {
 export async function installDesktopLifecycle({ app, bridge, service, readUpdateState }: Lifecycle): Promise<void> {
   await ensureDesktopLocale()
   const recovered = await recoverInterruptedTasks()
+  app.on("will-quit", await keepPromises())
   void tidyTemporaryFiles()
   recordCrashes(app, service)
   const { dispatch } = bridge

@@ -5,6 +5,7 @@ import { CONNECTION_INTERRUPTED_NOTE } from "../base/messages/work-status.ts"
 import {
   cleanStoppedTask,
   ownerAlive,
+  type ProcessRecord,
   readProcessRecord,
   registeredTaskIds,
   removeProcessRecord,
@@ -13,6 +14,7 @@ import {
 } from "../base/processes/process-tree.ts"
 import { clearStaleProcessingLock, processingOwnerAlive } from "../base/processes/processing-lock.ts"
 import { getJob, listJobs, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
+import { isPromiseOpen } from "../workspace/jobs/open-promise.ts"
 import { removeHalfMade } from "../workspace/jobs/unfinished-work.ts"
 import { takeBackCutOffRestore } from "../workspace/versions/versions.ts"
 import { TERMINAL } from "./terminal-job.ts"
@@ -25,13 +27,25 @@ export function releaseEndedTaskRegistration(id: string): Promise<boolean> {
     const record = await readProcessRecord(id)
     if (!record || ownerAlive(record.owner)) return false
     const job = await readExistingJob(id)
-    if (!job || !TERMINAL.has(job.status) || isDisconnected(job)) return false
-    await terminateTaskProcesses(id, record.token)
-    await cleanStoppedTask(id, record.token)
-    await removeProcessRecord(id, record.token)
-    await clearStaleProcessingLock()
+    if (!job || !TERMINAL.has(job.status) || isDisconnected(job) || isPromiseOpen(record, job)) return false
+    await release(id, record)
     return true
   })
+}
+
+/** For a new task of the work, whatever became of the one before. */
+export function releaseDeadRegistration(id: string): Promise<void> {
+  return withTaskRecovery(id, async () => {
+    const record = await readProcessRecord(id)
+    if (record && !ownerAlive(record.owner)) await release(id, record)
+  })
+}
+
+async function release(id: string, { token }: ProcessRecord): Promise<void> {
+  await terminateTaskProcesses(id, token)
+  await cleanStoppedTask(id, token)
+  await removeProcessRecord(id, token)
+  await clearStaleProcessingLock()
 }
 
 /** A missing or damaged record is no evidence that its task ended. */
@@ -108,6 +122,7 @@ async function findAbandoned(id: string, isProducing: boolean) {
   const record = await readProcessRecord(id)
   const owner = record?.owner ?? job.processingOwner
   if (owner ? ownerAlive(owner) : isProducing) return undefined
+  if (record && isPromiseOpen(record, await readStoredJob(id))) return undefined
   return !record && (await isRecovered(id)) ? undefined : { job, record }
 }
 

@@ -17,6 +17,7 @@ import {
 import { workerMain } from "../production/worker-main.ts"
 import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { createJobService, jobService, type TaskEvent } from "./job-service.ts"
+import { keepPromises } from "./promised-tasks.ts"
 import { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./submissions.ts"
 import { type LaunchedProcess, type LaunchRequest, setTaskLauncher } from "./task-launch.ts"
 
@@ -31,7 +32,7 @@ else if (ROLE === "utility") {
   await workerMain({ produce, produceDescriptionJob: produce })
 } else if (ROLE === "session") {
   setTaskLauncher(launch)
-  jobService.enqueue(process.argv[2], { onProgress: () => {} })
+  await jobService.enqueue(process.argv[2], { isPromised: process.argv[3] === "promised", onProgress: () => {} })
 } else tests()
 
 function launch({ args, env }: LaunchRequest, ownGroup = true): LaunchedProcess {
@@ -144,7 +145,7 @@ function tests() {
     const texts: string[] = []
     for (const [id, fields] of works) {
       service.enqueue(createWork(id, fields), { fromStoryboard: true, onProgress: text => texts.push(text) })
-      assert.throws(() => service.enqueue(id, { compileOnly: true }), { message: "这个任务已在处理中" })
+      await assert.rejects(service.enqueue(id, { compileOnly: true }), { message: "这个任务已在处理中" })
     }
     assert.deepEqual(service.tasks()[0], { id: "good-1", kind: "export", running: true })
     await until(isIdle)
@@ -238,9 +239,9 @@ function tests() {
 
   test("a session that is killed takes its task along, and the next one recovers the work", async () => {
     const id = createWork("family-2")
-    const die = async (before?: () => Promise<unknown>) => {
+    const die = async (before?: () => Promise<unknown>, kind = "") => {
       rmSync(join(jobPath(id), "ready"), { force: true })
-      const session = spawn(process.execPath, [process.argv[1], id], {
+      const session = spawn(process.execPath, [process.argv[1], id, kind], {
         env: { ...environment, ROLE: "session", NODE_TEST_CONTEXT: undefined },
         stdio: ["ignore", "ignore", "inherit"],
       })
@@ -254,7 +255,6 @@ function tests() {
     await die()
     await until(() => familyOf(id).length === 0)
     assert.equal((await getJob(id)).interruption!.code, "OWNER_DISCONNECTED")
-    assert.throws(() => service.enqueue(id), { message: "任务已由一个会话登记，请在所属会话取消或重开恢复" })
     assert.deepEqual(await recoverInterruptedTasks(), [id])
     assert.equal((await readStoredJob(id)).status, "interrupted")
     assert.equal(await readProcessRecord(id), undefined)
@@ -265,7 +265,11 @@ function tests() {
       const { entries } = (await readProcessRecord(id))!
       process.kill(entries.find(entry => entry.kind === "worker")!.pid, "SIGSTOP")
     }
-    for (const settle of [recoverInterruptedTasks, () => service.cancel(id)]) {
+    const queueAgain = async () => {
+      await service.enqueue(id, quiet)
+      await service.cancel(id)
+    }
+    for (const settle of [recoverInterruptedTasks, queueAgain, () => service.cancel(id)]) {
       await die(holdUp)
       assert.equal(familyOf(id).length, 4)
       await settle()
@@ -273,6 +277,23 @@ function tests() {
       assert.equal(await readProcessRecord(id), undefined)
     }
     assert.equal((await getJob(id)).status, "cancelled")
+
+    // What somebody was promised is done all the same, by a session that starts or by one that runs already.
+    const isTakenOver = () => service.queued.has(id) && existsSync(join(jobPath(id), "ready"))
+    const retake = async () => {
+      rmSync(join(jobPath(id), "ready"))
+      await until(isTakenOver)
+      assert.equal(familyOf(id).length, 4)
+      assert.equal((await service.cancel(id)).status, "cancelled")
+    }
+    await die(undefined, "promised")
+    assert.deepEqual(await recoverInterruptedTasks(), [])
+    const stopKeeping = await keepPromises(service)
+    await retake()
+    await die(holdUp, "promised")
+    assert.equal((await getJob(id)).interruption, undefined)
+    await retake()
+    stopKeeping()
   })
 
   test("recovery lets strangers live, and one work that cannot be recovered does not stop it", async () => {
@@ -331,7 +352,7 @@ function tests() {
     assert.equal((await getJob("good-4")).status, "compiled")
     assert.deepEqual(typesOf("good-4").slice(-2), ["completed", "queue-released"])
     assert.equal(typesOf(id).at(-1), "interrupted")
-    assert.throws(() => stuck.enqueue(id), { message: "任务已由一个会话登记，请在所属会话取消或重开恢复" })
+    await assert.rejects(stuck.enqueue(id), { message: "任务已由一个会话登记，请在所属会话取消或重开恢复" })
 
     isStubborn = false
     assert.equal((await stuck.cancel(id)).status, "cancelled")
@@ -357,8 +378,8 @@ function tests() {
     for (const id of ["u1", "u2"]) inside.enqueue(id, { compileOnly: true })
     inside.enqueue("p1", { ...preparation, versionSource: "me" })
     inside.enqueue("p1", { ...preparation, versionSource: "agent" })
-    assert.throws(() => inside.enqueue("p1", { fromStoryboard: true }))
-    assert.throws(() => inside.enqueue("u1", { compileOnly: true }))
+    await assert.rejects(inside.enqueue("p1", { fromStoryboard: true }))
+    await assert.rejects(inside.enqueue("u1", { compileOnly: true }))
     assert.deepEqual(
       inside.tasks().map(task => task.id),
       ["u1", "u2"],
@@ -380,7 +401,7 @@ function tests() {
   test("a work registered by another session, or by nobody", async () => {
     const id = createWork("good-5")
     registerQueuedTask(id)
-    assert.throws(() => service.enqueue(id))
+    await assert.rejects(service.enqueue(id))
     assert.ok(isIdle())
     assert.equal((await service.cancel(id)).status, "cancelled")
     const { updatedAt } = await getJob(id)

@@ -1,5 +1,6 @@
 // The queue of one serving process: one task at a time, each in a process of its own that can be ended with all it started.
 
+import { setTimeout as delay } from "node:timers/promises"
 import type { JobRecord, TaskKind } from "../../contracts/job.ts"
 import { fieldsOf } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
@@ -10,18 +11,20 @@ import { rendererCrashFailure } from "../base/messages/ui-text-codes.ts"
 import {
   cleanStoppedTask,
   currentProcessOwner,
+  isRegistered,
   ownerAlive,
   type ProcessRecord,
   readProcessRecord,
   registerQueuedTask,
   removeProcessRecord,
   removeTaskTemp,
+  takeOverRegistration,
   terminateTaskProcesses,
   withTaskRecovery,
 } from "../base/processes/process-tree.ts"
-import { clearStaleProcessingLock, exclusive } from "../base/processes/processing-lock.ts"
+import { clearStaleProcessingLock, exclusive, processingOwnerAlive } from "../base/processes/processing-lock.ts"
 import { failJob, getJob, type JobPatch, patchJob } from "../workspace/jobs/job-store.ts"
-import { recoverInterruptedTasks, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
+import { recoverInterruptedTasks, releaseDeadRegistration, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
 import { type Submission, submitOnce } from "./submissions.ts"
 import { createTaskEvents, type TaskEvent } from "./task-events.ts"
 import { launchTaskProcess } from "./task-launch.ts"
@@ -42,6 +45,8 @@ export interface QueueOptions {
   /** A work made from a one-line description. */
   description?: boolean
   origin?: "user" | "sample-prep"
+  /** Whoever asked was told that it will be done, and may be gone: it survives this session, and waits for others. */
+  isPromised?: boolean
   onProgress?: (message: string) => void
 }
 
@@ -91,6 +96,7 @@ export type JobServiceDependencies = typeof installed & {
 }
 
 const GIVE_UP_MS = 2200
+const LOOK_AGAIN_MS = 50
 const RESTORED_FIELDS = [
   "status",
   "stage",
@@ -120,14 +126,32 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
   let running: RunningTask | undefined
   let isConsuming = false
 
-  function enqueue(id: string, options: QueueOptions = {}): void {
+  /** The one way in. What a dead session has left of an earlier task of the work is cleared away first. */
+  async function enqueue(id: string, options: QueueOptions = {}): Promise<void> {
+    if (!produce && !queued.has(id) && isRegistered(id)) await releaseDeadRegistration(id)
+    accept(id, options)
+  }
+
+  /** Does what a dead session had promised. The caller has seen to what is left of that session's attempt. */
+  function resume(record: ProcessRecord, changes: QueueOptions = {}): void {
+    accept(record.jobId, { ...record.promise?.options, ...changes }, () => takeOverRegistration(record))
+  }
+
+  function accept(
+    id: string,
+    options: QueueOptions,
+    register = () => registerQueuedTask(id, options.isPromised ? options : undefined),
+  ): void {
     if (queued.has(id)) {
       const isCompiling = running?.id === id && running.options.compileOnly && !running.termination
-      if (!isCompiling || !options.compileOnly) throw new Error("这个任务已在处理中")
-      running!.rerun = options
+      // The user knows nothing of what an agent was promised, and may ask for more than a compile.
+      if (!isCompiling || !(options.compileOnly || running!.options.isPromised)) throw new Error("这个任务已在处理中")
+      // An export makes the new picture too.
+      const isExporting = running!.rerun && !running!.rerun.compileOnly
+      if (!isExporting || !options.compileOnly) running!.rerun = options
       return
     }
-    if (!produce) claims.set(id, registerQueuedTask(id))
+    if (!produce) claims.set(id, register())
     const entry = { id, options: { ...options, origin: options.origin ?? "user" } }
     queued.add(id)
     const isPreparation = ({ options }: Entry) => options.origin === "sample-prep"
@@ -160,6 +184,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     emit(id, "running")
     let before: JobPatch | undefined
     try {
+      if (options.isPromised) await othersEnd(task)
       await service.exclusive(async () => {
         if (task.termination) return
         if (produce) return void (await produce(id, inProcessOptions(task)))
@@ -172,6 +197,11 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     } finally {
       await letGo(task)
     }
+  }
+
+  /** Whoever sees his task fail can ask again. Somebody who has gone can't. */
+  async function othersEnd(task: RunningTask): Promise<void> {
+    while (!task.termination && (await processingOwnerAlive())) await delay(LOOK_AGAIN_MS)
   }
 
   function inProcessOptions({ id, options }: Entry) {
@@ -297,7 +327,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     else if (failure) emit(id, "interrupted", NOT_CLEANED)
     else if (task.isStopped) {
       try {
-        if (task.rerun) enqueue(id, task.rerun)
+        if (task.rerun) accept(id, task.rerun)
       } finally {
         emit(id, "queue-released")
       }
@@ -429,6 +459,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     queue,
     queued,
     enqueue,
+    resume,
     consumeQueue,
     cancel,
     subscribe,

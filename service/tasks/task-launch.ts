@@ -230,13 +230,13 @@ function follow(child: LaunchedProcess, { id, options, onProgress, record, draws
 }
 
 /** Known from its first moment, so that no crash of this process can leave it unfound. */
-function recordWorker({ jobId, token, owner }: ProcessRecord, { pid, ownGroup }: LaunchedProcess): void {
+function recordWorker({ jobId, token, owner, promise }: ProcessRecord, { pid, ownGroup }: LaunchedProcess): void {
   const file = processRecordFile(jobId)
   // A launch that was given up while it started must not touch the registration that followed it.
   if (JSON.parse(readFileSync(file, "utf8")).token !== token) throw new Error("任务进程所有权已变更")
   const group = ownGroup === true
   const worker: ProcessEntry = { pid: pid!, birth: birth(pid!), group, ...(group && { pgid: pid }), kind: "worker" }
-  saveProcessRecord(file, { jobId, token, owner, entries: [worker] })
+  saveProcessRecord(file, { jobId, token, owner, promise, entries: [worker] })
 }
 
 /** From here, because the check lives longer than the task and its temporary folder. */

@@ -22,7 +22,7 @@ export function reserveStdout(): Writable {
 export async function serveStdio(options: Partial<McpContext> = {}): Promise<void> {
   const output = reserveStdout()
   const ended = new Promise(resolve => process.stdin.once("end", resolve).once("close", resolve))
-  const server = createMcpServer(options)
+  const server = createMcpServer({ endsWithAgent: true, ...options })
   server.onerror = error => console.error("MCP 消息未能处理：", error.message)
   await server.connect(new StdioServerTransport(process.stdin, output))
   await ended

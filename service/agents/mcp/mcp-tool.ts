@@ -15,6 +15,8 @@ export interface McpContext {
     importExternalRemotion: (external: Fields) => Promise<JobRecord>
   }
   forkTemplate: (request: ForkRequest) => Promise<TemplateFork | SampleFork>
+  /** The agent has started this process, and may end it as soon as it has its answer. */
+  endsWithAgent?: boolean
 }
 
 export interface McpTool<Schema extends z.ZodType = z.ZodType> {

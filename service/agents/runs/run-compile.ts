@@ -22,7 +22,7 @@ export async function startCompile(jobId: string, tools: RunCollaborators, chang
   // The last words of the task before would be taken for this one's result.
   await waitWhile(isHeld, WIND_UP_MS)
   await tools.patchJob(jobId, { status: "queued", stage: "等待编译画面（不渲染视频）", progress: 0 })
-  service.enqueue(jobId, {
+  await service.enqueue(jobId, {
     fromStoryboard: true,
     compileOnly: true,
     ...(change && { agentChange: true, agentBeforeRef: change.beforeRef ?? undefined }),

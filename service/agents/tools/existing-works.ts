@@ -17,9 +17,11 @@ import type { JobSource } from "../../workspace/jobs/job-source.ts"
 import { jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import { normalizeSettingsPatch } from "../../workspace/settings/mcp-settings.ts"
 import { validateSettings } from "../../workspace/settings/settings-store.ts"
+import { snapshotJobVersion } from "../../workspace/versions/versions.ts"
 import type { McpContext } from "../mcp/mcp-tool.ts"
+import { type FolderInput, mergeFolder } from "./folder-merge.ts"
 import { checkedJob } from "./job-views.ts"
-import { queueAgain, type Submitted, submissionView } from "./submission.ts"
+import { queueAgain, type Submitted, submissionView, withWarnings } from "./submission.ts"
 import { savedStoryboard, sceneFiles } from "./work-intake.ts"
 
 const WIND_UP_MS = 5000
@@ -89,6 +91,8 @@ export type Rerender = {
   /** When the caller has gathered them already. */
   files?: SceneCodeImport
   source?: JobSource
+  /** Brings in what has changed in it. What is given beside it counts as it stands. */
+  folder?: FolderInput
   sourceText?: string
   compileOnly: boolean
   agentChange?: boolean
@@ -97,10 +101,11 @@ export type Rerender = {
 
 export async function renderJob(context: McpContext, request: Rerender): Promise<Submitted> {
   const { jobId, storyboard, settings, codeDir, compileOnly, agentChange, agentBeforeRef } = request
+  let warnings: Fields[] = []
   await makeAvailable(context, jobId)
   // Before the first write, and with every file that the task may overwrite: no link may lead one out of the workspace.
   await Promise.all([workspaceTree(`public/jobs/${jobId}`), workspaceTree(`jobs/${jobId}`)])
-  if (storyboard !== undefined || settings || codeDir !== undefined) await applyChanges(context, request)
+  if (storyboard !== undefined || settings || codeDir !== undefined) warnings = await applyChanges(context, request)
 
   const job = await checkedJob(jobId)
   await checkSettingsPaths(job.settings)
@@ -111,7 +116,7 @@ export async function renderJob(context: McpContext, request: Rerender): Promise
     ...(compileOnly && { compileOnly }),
     ...(agentChange && { agentChange, ...(agentBeforeRef && { agentBeforeRef }) }),
   })
-  return { ...(await submissionView(job, true, { compileOnly })), compileOnly }
+  return withWarnings({ ...(await submissionView(job, true, { compileOnly })), compileOnly }, warnings)
 }
 
 /** Clears what a session that has gone left behind; refuses while a living one has the work. */
@@ -124,11 +129,29 @@ async function makeAvailable(context: McpContext, jobId: string): Promise<void> 
   if (await readProcessRecord(jobId)) throw jobBusy("任务仍由另一个会话处理，请等待完成后重试")
 }
 
-async function applyChanges(context: McpContext, request: Rerender): Promise<void> {
-  const { jobId, storyboard, settings, codeDir, source, sourceText } = request
-  const files = request.files ?? (await sceneFiles(storyboard ?? (await savedStoryboard(jobId)), codeDir, jobId))
+/** Answers what the agent is to be told. */
+async function applyChanges(context: McpContext, request: Rerender): Promise<Fields[]> {
+  const { jobId, codeDir, source, folder } = request
+  const merge = folder && (await mergeFolder(await checkedJob(jobId), folder))
+  const storyboard = request.storyboard ?? merge?.storyboard
+  const sourceText = request.sourceText ?? merge?.sourceText
+  const settings = merge?.settings
+    ? { ...merge.settings, ...normalizeSettingsPatch(merge.settings, request.settings) }
+    : request.settings
+  const gathered = merge ? undefined : request.files
+  const files = gathered ?? (await sceneFiles(storyboard ?? (await savedStoryboard(jobId)), codeDir, jobId))
+
+  await keepSavedState(jobId)
   if (storyboard !== undefined || settings) await updateJob(context, jobId, storyboard, settings)
-  await files.copyTo(jobPath(jobId))
+  await files.copyTo(jobPath(jobId), merge?.keptModules)
   if (sourceText !== undefined) await replaceFile(join(jobPath(jobId), "source.txt"), sourceText)
   if (source) await patchJob(jobId, source)
+  await merge?.remember()
+  return merge?.warnings ?? []
+}
+
+/** What was saved and never compiled stands in no version yet, and an agent's change may go over it. */
+export async function keepSavedState(jobId: string): Promise<void> {
+  const { stageKey } = await checkedJob(jobId)
+  await snapshotJobVersion(jobId, { source: stageKey === "storyboardSaved" ? "me" : "unknown" })
 }

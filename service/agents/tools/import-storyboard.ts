@@ -1,9 +1,10 @@
 // Checks or saves a storyboard, and records what an agent says about notes. Nothing is compiled here.
 import * as z from "zod"
-import { type Fields, isRecord } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
 import { inputError, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
+import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { codeDirNarrationSeed } from "../../narration/seeds/code-dir-seed.ts"
 import { installedVoice } from "../../narration/seeds/installed-voice.ts"
 import { recordHandoff } from "../../notes/focus.ts"
@@ -14,7 +15,8 @@ import { jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import { snapshotProject } from "../../workspace/versions/project-versions.ts"
 import { actionableBody } from "../mcp/actionable-errors.ts"
 import { type McpContext, type McpTool, tool } from "../mcp/mcp-tool.ts"
-import { updateJob } from "./existing-works.ts"
+import { keepSavedState, updateJob } from "./existing-works.ts"
+import { mergeFolder, rememberFolder } from "./folder-merge.ts"
 import { checkedJob } from "./job-views.ts"
 import { createExternal, createWithCode, newWorkSettings } from "./new-works.ts"
 import { submitWork } from "./submission.ts"
@@ -51,7 +53,16 @@ export function importStoryboardTool(context: McpContext): McpTool {
 }
 
 const compileNext = (jobId: string) => [{ tool: "make_video", arguments: { jobId, compileOnly: true } }]
-const sourceOf = (codeDir?: string) => (codeDir === undefined ? undefined : captureJobSource({ codeDir }))
+
+/** The folder's modules alone: its storyboard and settings are not read here. */
+async function sourceOf(codeDir?: string) {
+  if (codeDir === undefined) return {}
+  const { modules, ...source } = await captureJobSource({ codeDir })
+  return { source, folder: { ...source, modules } }
+}
+
+const codeOnly = (files: Record<string, string>) =>
+  Object.fromEntries(Object.entries(files).filter(([name]) => name.endsWith(".tsx") || name === "storyboard.json"))
 
 function noStoryboard(): never {
   const message = "需要 storyboard；codeDir 里的 storyboard.json 只有 make_video 会读取"
@@ -103,20 +114,24 @@ function refusedCheck(error: unknown) {
 
 async function saveInto(context: McpContext, args: Arguments, jobId: string) {
   const { storyboard, settings, codeDir, notes, focus } = args
-  const source = await sourceOf(codeDir)
+  const { source, folder } = await sourceOf(codeDir)
   const board = storyboard ?? (await savedStoryboard(jobId))
   const files = await sceneFiles(board, codeDir, jobId)
-  const { narrationSeed } = await checkedJob(jobId)
-  const voice = settings && !narrationSeed ? await installedVoice(board, settings) : undefined
+  const job = await checkedJob(jobId)
+  const voice = settings && !job.narrationSeed ? await installedVoice(board, settings) : undefined
   const warnings = [...(voice?.warnings ?? []), ...files.warnings]
   await workspaceTree(`jobs/${jobId}/scenes`)
   const isHandoff = anyGiven(notes, focus)
   const beforeRef = isHandoff ? await snapshotProject(jobId) : null
+  const merge = folder && (await mergeFolder(job, folder))
+  await keepSavedState(jobId)
   const { status } = await updateJob(context, jobId, storyboard, settings && { ...settings, ...voice?.settings })
-  await files.copyTo(jobPath(jobId))
+  await files.copyTo(jobPath(jobId), merge?.keptModules)
   await patchJob(jobId, { importWarnings: warnings, ...source })
+  await merge?.remember()
   const recorded = isHandoff ? await recordHandoff(jobId, { notes, focus, beforeRef }) : {}
-  return { jobId, status, warnings, ...recorded, nextActions: compileNext(jobId) }
+  const told = [...warnings, ...(merge?.warnings ?? [])]
+  return { jobId, status, warnings: told, ...recorded, nextActions: compileNext(jobId) }
 }
 
 async function importNew(
@@ -125,12 +140,20 @@ async function importNew(
 ) {
   if (!storyboard) noStoryboard()
   const files = await sceneFiles(storyboard, codeDir)
-  const board = { storyboard, sourceText, settings, source: await sourceOf(codeDir) }
+  const { source } = await sourceOf(codeDir)
+  const board = { storyboard, sourceText, settings, source }
   const content = { kind: "import", ...board, code: files.fingerprint }
   const seed =
     codeDir === undefined ? null : await codeDirNarrationSeed(await codeFolder(codeDir), storyboard, settings)
   const voiced = { ...board, settings: { ...settings, ...seed?.settings }, narrationSeed: seed?.narrationSeed }
-  const { job } = await submitWork(context, requestId, content, () => createWithCode({ ...voiced, files }))
+  const { job } = await submitWork(context, requestId, content, async () => {
+    const id = await createWithCode({ ...voiced, files })
+    if (source) await rememberFolder(id, codeOnly(source.sourceSnapshot.files), storyboard)
+    // New works read "queued", and this one stands in no queue.
+    const title = fieldsOf(storyboard).title as string
+    await patchJob(id, { title, status: "storyboard", stage: stageText("storyboardReady"), progress: 100 })
+    return id
+  })
   const warnings = [...(seed?.warning ? [seed.warning] : []), ...(job.importWarnings ?? [])]
   return { jobId: job.id, status: job.status, warnings, nextActions: compileNext(job.id) }
 }

@@ -13,7 +13,7 @@ import type { VoiceCatalog } from "../../providers/speech/sentence-voice.ts"
 import { findingsInMessage } from "../../scenes/code/scene-code-invalid.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 import { type Actionable, actionableError } from "../mcp/actionable-errors.ts"
-import { capabilitiesLink } from "./job-play.ts"
+import { capabilitiesLink, isPlayable } from "./job-play.ts"
 
 export type FailureView = Pick<JobRecord, "retryable" | "interruption"> & {
   error?: string
@@ -33,8 +33,18 @@ export function jobErrorDetail({ status, error, errorDetail }: JobRecord): Actio
   return { ...actionableError({ ...errors[0], code: "SCENE_CODE_INVALID", message: lines.join("\n") }), errors }
 }
 
+const MAKE_PICTURE = "没有任务在做这支作品，画面里也还没有保存好的内容。调用 make_video({jobId}) 更新画面。"
+
+/** What an agent would otherwise wait for. */
+const lacksPicture = ({ status, stageKey, narrationUpdatePending }: JobRecord) =>
+  !narrationUpdatePending && (status === "storyboard" || (isPlayable({ status }) && stageKey === "storyboardSaved"))
+
 export async function jobFailureView(job: JobRecord): Promise<FailureView> {
   const { retryable, interruption, nextActions } = job
+  if (lacksPicture(job)) {
+    const next = { tool: "make_video", arguments: { jobId: job.id, compileOnly: true }, hint: MAKE_PICTURE }
+    return { nextActions: [next] }
+  }
   if (retryable && interruption?.code === "OWNER_DISCONNECTED") return { retryable, interruption, nextActions }
   const detail = jobErrorDetail(job)
   if (!detail) return {}

@@ -9,7 +9,7 @@ import { jobPath } from "../../workspace/jobs/job-store.ts"
 export type JobPlay = PlayLink & { reason?: string }
 type PlayOptions = { includePending?: boolean; seconds?: number }
 
-export const isPlayable = ({ status }: JobRecord) => status === "compiled" || status === "done"
+export const isPlayable = ({ status }: Pick<JobRecord, "status">) => status === "compiled" || status === "done"
 
 /** Nothing for a work without a picture, unless one that is still to come is asked for. */
 export async function jobPlay(job: JobRecord, options: PlayOptions = {}): Promise<JobPlay | undefined> {
@@ -28,6 +28,7 @@ export async function jobPlay(job: JobRecord, options: PlayOptions = {}): Promis
 function whyNotReady(job: JobRecord, hasPicture: boolean): string | undefined {
   if (job.verification?.status === "failed") return "本次画面检查失败，修复后重新编译再预览。"
   if (["error", "cancelled", "interrupted"].includes(job.status)) return "本次制作未成功完成，旧画面不能代表这次修改。"
+  if (job.status === "storyboard") return "还没有画面，请先调用 make_video({jobId}) 生成，再打开预览。"
   return isPlayable(job) && hasPicture ? undefined : "本次画面尚未编译就绪，请等待 wait_job 完成后再打开预览。"
 }
 

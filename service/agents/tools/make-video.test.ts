@@ -209,6 +209,9 @@ test("import_storyboard checks without writing, and what it saves waits for make
   assert.deepEqual(await agent.call("get_job"), [])
 
   const { jobId, nextActions } = await agent.call("import_storyboard", { storyboard, codeDir: "film" })
+  const waited = await agent.call("wait_job", { jobId })
+  assert.deepEqual([waited.status, waited.nextActions[0].arguments], ["storyboard", nextActions[0].arguments])
+  assert.equal((await agent.call("get_job", { jobId })).nextActions[0].tool, "make_video")
   await agent.refused("import_storyboard", { jobId, storyboard: { ...boardOf(["tide", "sun"]), title: "坏的" } })
   assert.doesNotMatch(await readFile(join(jobPath(jobId), "storyboard.json"), "utf8"), /坏的/)
   await agent.call("import_storyboard", { jobId, storyboard: { ...storyboard, title: "月亮" } })

@@ -1,6 +1,7 @@
 // The one tool through which an agent opens, creates, compiles and exports a work.
 import { isDeepStrictEqual } from "node:util"
 import * as z from "zod"
+import type { JobRecord } from "../../../contracts/job.ts"
 import { type Fields, fieldsOf } from "../../../contracts/values.ts"
 import { inputError } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
@@ -32,7 +33,8 @@ compiled (a second or so), which the user can play at once; export only when the
 - New work: {codeDir} (a workspace folder with storyboard.json and a <module>.tsx for each scene), or {storyboard} when \
 all modules are templates. How to write a scene: get_scene_runtime.
 - After editing the files that get_job names under editable: {jobId, focus, notes}. After editing your own code folder \
-instead: {jobId, codeDir, focus}. A work compiles from its own copies.
+instead: {jobId, codeDir, focus}. A work compiles from its own copies. What the user has edited there stays, and \
+warnings name where it goes against your change.
 - Export: {jobId, export:true}, then wait_job until status is "done"; the film is mp4Path, below the workspace.
 It answers at once with status "queued": call wait_job, or pass waitMs. Then read status ("compiled", "done" or \
 "error"), error and runtimeErrors, and show the work with play.open. A scene that throws leaves the status "compiled": \
@@ -156,6 +158,8 @@ async function readRequest(args: Arguments, compileOnly: boolean, beforeRef: str
     storyboard,
     sourceText: args.sourceText ?? folder?.sourceText,
     source: folder && { codeDir: folder.codeDir, sourceSnapshot: folder.sourceSnapshot },
+    folder,
+    inline: { storyboard: args.storyboard, sourceText: args.sourceText },
     own: withoutRelayed(own, fieldsOf(folder?.settings)),
     settings,
     changesSettings: anyGiven(args.settings, targetSeconds, folder?.settings),
@@ -191,7 +195,13 @@ async function submitChange(context: McpContext, request: Request, jobId: string
   const settings = request.changesSettings ? allowed.settings : undefined
   const change = { jobId, storyboard, settings, sourceText, source, compileOnly }
   const agentChange = anyGiven(request.notes, request.focus)
-  const render = { ...change, codeDir, agentChange, agentBeforeRef: beforeRef }
+  const render = {
+    ...change,
+    ...(await ofFolder(request, known, voice?.settings)),
+    codeDir,
+    agentChange,
+    agentBeforeRef: beforeRef,
+  }
   if (requestId === undefined) return withWarnings(await renderJob(context, render), allowed.warnings)
 
   const board = storyboard ?? (await savedStoryboard(jobId))
@@ -203,6 +213,24 @@ async function submitChange(context: McpContext, request: Request, jobId: string
     return jobId
   })
   return withWarnings(view ?? (await submissionView(job, false, { compileOnly })), allowed.warnings)
+}
+
+/** The folder is merged into the work; what the call itself says is not. */
+async function ofFolder({ folder, inline, own }: Request, job: JobRecord, voice?: Fields) {
+  if (!folder) return {}
+  const { storyboard, sourceText, settings, ...files } = folder
+  const others = Object.entries(fieldsOf(settings)).filter(([name]) => name === "theme" || own[name] === undefined)
+  // The installed voice takes the place of whatever named the one that is missing.
+  const [said, given] =
+    own.tts === undefined
+      ? [own, { ...Object.fromEntries(others), ...voice }]
+      : [{ ...own, ...voice }, Object.fromEntries(others)]
+  const parts = {
+    ...(inline.storyboard === undefined && { storyboard }),
+    ...(inline.sourceText === undefined && { sourceText }),
+    ...(settings !== undefined && { settings: (await trustedSettings(given, {}, job)).settings }),
+  }
+  return { ...inline, settings: Object.keys(said).length ? said : undefined, folder: { ...files, ...parts } }
 }
 
 async function submitStoryboard(context: McpContext, request: Request): Promise<Submitted> {

@@ -16,9 +16,10 @@ import { failJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
 import { resolveTemplateSettings } from "../../workspace/settings/topic-templates.ts"
 import type { McpContext } from "../mcp/mcp-tool.ts"
+import { rememberFolder } from "./folder-merge.ts"
 import { jobPlay } from "./job-play.ts"
 import { waitView } from "./job-views.ts"
-import { queueAgain, type Submitted, submissionView, submitWork, withWarnings } from "./submission.ts"
+import { promise, queueAgain, type Submitted, submissionView, submitWork, withWarnings } from "./submission.ts"
 import { workspaceFile } from "./work-intake.ts"
 
 type Request = { requestId?: string; settings: Fields; compileOnly: boolean }
@@ -58,9 +59,11 @@ export async function createStoryboard(
 ): Promise<Submitted> {
   const { storyboard, settings, sourceText, files, source } = board
   const content = { storyboard, settings, sourceText, compileOnly, code: files.fingerprint, source }
-  const submitted = await submitWork(context, requestId, { kind: "make-storyboard", ...content }, () =>
-    createWithCode(board),
-  )
+  const submitted = await submitWork(context, requestId, { kind: "make-storyboard", ...content }, async () => {
+    const id = await createWithCode(board)
+    if (source) await rememberFolder(id, source.sourceSnapshot.files, storyboard)
+    return id
+  })
   const view = await start(context, submitted, { fromStoryboard: true, ...(compileOnly && { compileOnly }) })
   return withWarnings({ ...view, warnings: submitted.job.importWarnings ?? [] }, seedWarnings)
 }
@@ -90,12 +93,12 @@ export async function newWorkSettings(settings: Fields) {
 }
 
 async function start(
-  { service }: McpContext,
+  context: McpContext,
   { job, created }: { job: JobRecord; created: boolean },
   options: QueueOptions,
 ): Promise<Submitted> {
   const { compileOnly = false } = options
-  if (created) await orFail(job.id, () => service.enqueue(job.id, { versionSource: "agent", ...options }))
+  if (created) await orFail(job.id, () => promise(context, job.id, { versionSource: "agent", ...options }))
   return {
     ...(await submissionView(job, created, { compileOnly })),
     compileOnly,

@@ -36,10 +36,14 @@ export async function submitWork(
   return { job: await checkedJob(jobId), created }
 }
 
-export async function queueAgain({ service }: McpContext, jobId: string, options: QueueOptions): Promise<JobRecord> {
+/** The agent is told that it will be done. */
+export const promise = ({ service, endsWithAgent }: McpContext, jobId: string, options: QueueOptions) =>
+  service.enqueue(jobId, { ...options, ...(endsWithAgent && { isPromised: true }) })
+
+export async function queueAgain(context: McpContext, jobId: string, options: QueueOptions): Promise<JobRecord> {
   const stage = options.compileOnly ? "等待编译画面（不渲染视频）" : "等待生成"
   const job = await patchJob(jobId, { status: "queued", stage, progress: 0 })
-  service.enqueue(jobId, options)
+  await promise(context, jobId, options)
   return job
 }
 

@@ -22,6 +22,7 @@ import {
 import { cleanupWorkbenchEndpoint, writeWorkbenchEndpoint } from "../../base/workbench-endpoint.ts"
 import { tidyTemporaryFiles } from "../../opening/temporary-files.ts"
 import { recoverInterruptedTasks } from "../../tasks/interrupted-tasks.ts"
+import { keepPromises } from "../../tasks/promised-tasks.ts"
 import { routeHandlers } from "../routes/route-handlers.ts"
 import { type RouteHandler, type RouteHandlers, type StreamResult, withInputStatus } from "../routes/route-input.ts"
 import { streamEvents } from "./event-stream.ts"
@@ -212,6 +213,7 @@ export async function startServer({
     await once(httpServer, "listening")
     bound = (httpServer.address() as AddressInfo).port
     writeWorkbenchEndpoint({ port: bound }, { directory })
+    httpServer.once("close", await keepPromises())
   } catch (error) {
     httpServer.close()
     await watcher.close()

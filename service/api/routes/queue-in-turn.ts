@@ -35,10 +35,8 @@ async function queueWhenFree(id: string): Promise<void> {
 /** False while another session has the work. */
 async function hasQueued(id: string, options: QueueOptions): Promise<boolean> {
   if (await isHeldElsewhere(id)) return false
-  // A session that was killed after its task had ended has left the work registered.
-  await jobService.releaseEndedTaskRegistration(id)
   try {
-    jobService.enqueue(id, options)
+    await jobService.enqueue(id, options)
     return true
   } catch (error) {
     if (await isHeldElsewhere(id)) return false

@@ -1,6 +1,6 @@
 // One record per queued work: which session queued it and every process of its task. All sessions of a data folder share it.
 import { randomUUID } from "node:crypto"
-import { linkSync, mkdirSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, linkSync, mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { readdir, readFile, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { isRecord } from "../../../contracts/values.ts"
@@ -25,6 +25,8 @@ export interface ProcessRecord {
   token?: string
   owner: ProcessIdentity
   entries: ProcessEntry[]
+  /** What is to be done, when somebody was promised it: another session does it if this one dies. */
+  promise?: { options: object; sessions: number }
   sampler?: { psCalls: number; warnings: string[]; lastScanAt: string }
 }
 
@@ -72,14 +74,26 @@ export async function registeredTaskIds(): Promise<string[]> {
     .filter(id => WORK_ID_PATTERN.test(id))
 }
 
+export const isRegistered = (id: string) => existsSync(processRecordFile(id))
+
 /** Registers a work for this session alone, before it returns. */
-export function registerQueuedTask(id: string): string {
-  const token = randomUUID()
-  const record: ProcessRecord = { jobId: id, token, owner: currentProcessOwner(), entries: [] }
+export function registerQueuedTask(id: string, promised?: object): string {
+  const record = newRecord(id, promised && { options: promised, sessions: 1 })
   if (!createWhole(processRecordFile(id), JSON.stringify(record))) {
     throw new Error("任务已由一个会话登记，请在所属会话取消或重开恢复")
   }
-  return token
+  return record.token
+}
+
+/** Makes a dead session's task this one's, at no moment leaving it without a registration. */
+export function takeOverRegistration({ jobId, promise }: ProcessRecord): string {
+  const record = newRecord(jobId, promise && { ...promise, sessions: promise.sessions + 1 })
+  saveProcessRecord(processRecordFile(jobId), record)
+  return record.token
+}
+
+function newRecord(jobId: string, promise: ProcessRecord["promise"]) {
+  return { jobId, token: randomUUID(), owner: currentProcessOwner(), entries: [], promise } satisfies ProcessRecord
 }
 
 export async function removeProcessRecord(id: string, token?: string): Promise<void> {

@@ -20,6 +20,7 @@ import { lastSave, refreshRecord } from "./process-scan.ts"
 import { entryAlive, isOfEarlierBoot, isRunning } from "./process-table.ts"
 
 export {
+  isRegistered,
   type ProcessEntry,
   type ProcessRecord,
   processRecordFile,
@@ -28,6 +29,7 @@ export {
   registerQueuedTask,
   removeProcessRecord,
   saveProcessRecord,
+  takeOverRegistration,
 } from "./process-record.ts"
 export { scanTaskMembers } from "./process-scan.ts"
 export {

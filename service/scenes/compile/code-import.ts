@@ -32,8 +32,8 @@ export type SceneCodeImport = {
   warnings: ShadowWarning[]
   /** Changes with every file that went into the check. */
   fingerprint: string
-  /** Writes the checked modules, and what they use of installed packages, into a work's folder. */
-  copyTo: (jobDir: string) => Promise<void>
+  /** Writes the checked modules but `kept`, and what all use of installed packages, into a work's folder. */
+  copyTo: (jobDir: string, kept?: ReadonlySet<string>) => Promise<void>
 }
 
 /** The folder that holds a module's file; nothing when there is none. */
@@ -124,10 +124,12 @@ export async function importSceneCodeFiles(
     packages: [...packages].sort(),
     warnings,
     fingerprint: fingerprintOf(digests),
-    async copyTo(jobDir) {
+    async copyTo(jobDir, kept) {
       const target = join(jobDir, "scenes")
       await mkdir(target, { recursive: true })
-      for (const [module, source] of sources) await replaceFile(join(target, `${module}.tsx`), source)
+      for (const [module, source] of sources) {
+        if (!kept?.has(module)) await replaceFile(join(target, `${module}.tsx`), source)
+      }
       if (packageDir && resolve(packageDir) !== resolve(target)) {
         await copyPackageInputs(packageDir, target, [...inputs])
       }

@@ -10,9 +10,11 @@ import { isFile } from "../../base/disk/is-file.ts"
 import { jobsDir, resolveJobInput } from "../../base/disk/paths.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
+import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { CONNECTION_INTERRUPTED_NOTE, RESTART_WORK_LABEL } from "../../base/messages/work-status.ts"
 import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
 import { normalizeVoiceSettings, REMOVED_VOICE_NOTICE } from "../settings/voice-settings.ts"
+import { isKept } from "./open-promise.ts"
 
 export const jobPath = (id: string) => join(jobsDir(), safeId(id))
 export const recordFile = (id: string) => join(jobPath(id), "job.json")
@@ -54,14 +56,31 @@ export async function getJob(id: string): Promise<JobRecord> {
 }
 
 export async function currentView(job: JobRecord): Promise<JobRecord> {
-  return (await hasLostOwner(job)) ? interruptedView(job) : job
+  if (await hasLostOwner(job)) return interruptedView(job)
+  return (await isInNoQueue(job)) ? unqueuedView(job) : job
+}
+
+/** A work reads "queued" a moment before it is. */
+const QUEUEING_MS = 10_000
+
+async function isInNoQueue({ id, status, hasStoryboard, updatedAt }: JobRecord): Promise<boolean> {
+  if (status !== "queued" || !hasStoryboard || Date.now() - Date.parse(updatedAt) < QUEUEING_MS) return false
+  return (await readProcessRecord(id)) === undefined
+}
+
+/** Nobody is making it: what it has is what its user can go on from. */
+async function unqueuedView(job: JobRecord): Promise<JobRecord> {
+  const hasPicture = await isFile(join(jobPath(job.id), "project.json"))
+  const stageKey = hasPicture ? "storyboardSaved" : "storyboardReady"
+  return { ...job, status: hasPicture ? "compiled" : "storyboard", stage: stageText(stageKey), stageKey }
 }
 
 async function hasLostOwner(job: JobRecord): Promise<boolean> {
   if (job.status === "interrupted") return job.interruption?.code === "OWNER_DISCONNECTED"
   if (!isActive(job.status)) return false
-  const owner = (await readProcessRecord(job.id))?.owner ?? job.processingOwner
-  return Boolean(owner) && !ownerAlive(owner!)
+  const record = await readProcessRecord(job.id)
+  const owner = record?.owner ?? job.processingOwner
+  return Boolean(owner) && !ownerAlive(owner!) && !(record && isKept(record, job))
 }
 
 async function interruptedView(job: JobRecord): Promise<JobRecord> {

@@ -29,7 +29,8 @@ test("a code folder is read with all its inputs and nothing else", async () => {
   write("film/node_modules/x.tsx", "no")
   symlinkSync(join(root, "film/scenes"), join(root, "film/scenes/loop"))
   const { sourceSnapshot, ...input } = await loadCodeDirInput("film")
-  assert.deepEqual(input, { codeDir: "film", storyboard: { title: "片" }, sourceText: "正文" })
+  const modules = { Card: "card" }
+  assert.deepEqual(input, { codeDir: "film", modules, storyboard: { title: "片" }, sourceText: "正文" })
   const names = ["Card.tsx", "scenes/deep/Chart.tsx", "source.md", "source.txt", "storyboard.json"]
   assert.deepEqual(Object.keys(sourceSnapshot.files), names)
   assert.equal((await captureJobSource({ codeDir: root })).codeDir, ".")

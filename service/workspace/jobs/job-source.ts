@@ -16,6 +16,8 @@ export interface JobSource {
 }
 
 export interface CodeDirInput extends JobSource {
+  /** The scene code directly in the folder, by module. */
+  modules: Record<string, string>
   storyboard?: unknown
   settings?: unknown
   sourceText?: string
@@ -34,11 +36,13 @@ const NAMED_INPUTS = [
 
 export async function loadCodeDirInput(codeDir: string): Promise<CodeDirInput> {
   const { inputs, ...source } = await readCodeDir(codeDir)
+  const modules = modulesOf(inputs)
   const storyboard = parseInput(inputs, "storyboard.json")
   const settings = parseInput(inputs, "settings.json")
   const sourceText = inputs.get("source.txt") ?? inputs.get("source.md")
   return {
     ...source,
+    modules,
     ...(storyboard !== undefined && { storyboard }),
     ...(settings !== undefined && { settings }),
     ...(sourceText !== undefined && { sourceText }),
@@ -55,10 +59,19 @@ function parseInput(inputs: Inputs, name: string): unknown {
   }
 }
 
-/** Taken before a folder is copied into a work, and written into its record only once the copy has succeeded. */
-export async function captureJobSource({ codeDir }: { codeDir: string }): Promise<JobSource> {
+/** Taken before a folder's scene code is copied into a work, and written down only once the copy has succeeded. */
+export async function captureJobSource({
+  codeDir,
+}: {
+  codeDir: string
+}): Promise<JobSource & Pick<CodeDirInput, "modules">> {
   const { inputs, ...source } = await readCodeDir(codeDir)
-  return source
+  return { ...source, modules: modulesOf(inputs) }
+}
+
+function modulesOf(inputs: Inputs): Record<string, string> {
+  const modules = [...inputs].filter(([name]) => isScript(name) && !name.includes("/"))
+  return Object.fromEntries(modules.map(([name, text]) => [name.slice(0, -".tsx".length), text]))
 }
 
 async function readCodeDir(codeDir: string): Promise<JobSource & { inputs: Inputs }> {

@@ -149,6 +149,15 @@ function tests() {
     assert.equal((await getJob("lost")).status, "running")
     write("ownerless", { status: "queued" })
     assert.equal((await getJob("ownerless")).status, "queued")
+
+    // In no queue: nobody may wait for it.
+    const forgotten = { status: "queued", hasStoryboard: true, processingOwner: currentProcessOwner() } as const
+    write("forgotten", { ...forgotten, updatedAt: new Date().toISOString() })
+    assert.equal((await getJob("forgotten")).status, "queued")
+    write("forgotten", { ...forgotten, updatedAt: new Date(Date.now() - 60_000).toISOString() })
+    assert.equal((await getJob("forgotten")).status, "storyboard")
+    registerQueuedTask("forgotten")
+    assert.equal((await getJob("forgotten")).status, "queued")
   })
 
   test("a removed voice is replaced on reading and stored with the next patch", async () => {
