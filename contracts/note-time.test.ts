@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { frameAt, noteSeconds, noteShotTime } from "./note-time.ts"
+import { frameAt, noteSeconds, noteShotTime, placedNote } from "./note-time.ts"
 
 const index = {
   fps: 25,
@@ -33,6 +33,26 @@ test("a pinned note moves with its scene; others keep their whole-film time", ()
   assert.equal(noteSeconds(index, { sceneId: "deleted", offset: 2, start: 21 }), 20)
   assert.equal(noteSeconds(index, { sceneId: null, t: 6.5 }), 6.5)
   assert.equal(noteSeconds(index, { start: "soon" }), 0)
+})
+
+test("a stretch stays in the scene that it ended in when that becomes shorter", () => {
+  const note = { scope: "range", sceneId: "intro", offset: 6, start: 6, end: 7.5, t: 6 }
+  const shorter = {
+    ...index,
+    scenes: [
+      { ...index.scenes[0], end: 7, endFrame: 175 },
+      { ...index.scenes[1], start: 7 },
+    ],
+  }
+  const placed = (more: object) => placedNote(shorter, { ...note, ...more })
+  assert.equal(placedNote(index, note), note)
+  assert.equal(placed({ endSceneId: "intro" }).end, 7)
+  assert.equal(placed({ scope: "sentence" }).end, 7)
+  // Into the next scene, where the user wanted it to end.
+  assert.equal(placed({ endSceneId: "demo" }).end, 7.5)
+  const unpinned = { start: 25, end: 30 }
+  assert.equal(placedNote(shorter, unpinned), unpinned)
+  assert.equal(noteShotTime(shorter, { ...note, endSceneId: "intro" }).atSeconds, 6.48)
 })
 
 test("a stretch is pictured at its middle, a picked rectangle where it was drawn", () => {

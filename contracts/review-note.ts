@@ -35,6 +35,8 @@ export type ReviewNote = {
   scope: NoteScope
   sceneId: string | null
   sentenceId: string | number | null
+  /** The scene that a stretch ends in. */
+  endSceneId?: string
   /** Seconds into the scene: the note moves with it. */
   offset: number
   /** Null for an opinion on the whole frame. */
@@ -76,7 +78,12 @@ export const AGENT_TOOLS = ["codex", "claude", "gemini"] as const
 export type AgentTool = (typeof AGENT_TOOLS)[number]
 
 /** The last time that notes were sent straight to an agent tool. */
-export type BatchRun = { status: "running" | "exited" | "failed"; provider: AgentTool; message?: string }
+export type BatchRun = {
+  status: "running" | "exited" | "failed"
+  provider: AgentTool
+  /** Missing for a tool that was cut off. */
+  message?: string
+}
 
 export type ReviewResponse = Review & { openReview?: ReviewLocation; batchRun?: BatchRun }
 

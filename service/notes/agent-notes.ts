@@ -81,3 +81,14 @@ export function queueReviewBatch(jobId: string, ids: string[], batchNote = "", a
   }
   return mutate(jobId, queue, { batchNote: batchNote.trim(), batchQueuedIds: ids })
 }
+
+/** The agent that they were handed to has failed: what it has not taken up can be handed over again. */
+export function reopenReviewBatch(jobId: string, ids: string[]): Promise<void> {
+  return mutate(jobId, ({ notes }) => {
+    for (const note of notes) {
+      if (note.status !== "queued" || !ids.includes(note.id)) continue
+      note.status = "open"
+      markPicked(note, note.status)
+    }
+  })
+}

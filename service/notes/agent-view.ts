@@ -41,7 +41,9 @@ function knownFields<Given extends object>(given: Given, names: string[]): Given
   ) as Given
 }
 
-function quotation(open: OpenNote, { note, start, end, rect, status, kind }: ReviewNote): OpenNote {
+function quotation(open: OpenNote, given: ReviewNote): OpenNote {
+  const { note, rect, status, kind } = given
+  const { start, end } = open.target?.time ?? given
   const [x, y, w, h] = rect ?? []
   const region = rect && { x, y, w, h }
   const { origin } = extensionOf(open)

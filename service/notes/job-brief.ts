@@ -6,19 +6,20 @@ import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
 import { isForAgents } from "../../contracts/note-origin.ts"
 import { PENDING_STATUSES } from "../../contracts/note-status.ts"
+import { placedNote } from "../../contracts/note-time.ts"
 import { quoted } from "../../contracts/quotation.ts"
 import type { TimelineIndex, TimelineScene } from "../../contracts/timeline-index.ts"
-import { contentFingerprint, readJson } from "../base/common.ts"
+import { contentFingerprint } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
-import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
-import { getJob, jobPath } from "../workspace/jobs/job-store.ts"
+import { corrected, jobPath } from "../workspace/jobs/job-record.ts"
 import { AGENT_INTENT_RULE, FOREIGN_NOTES_RULE } from "./handoff-texts.ts"
 import type { ReviewNote } from "./note-model.ts"
 import { currentRender } from "./note-picture.ts"
-import { noteRange, noteSeconds, readReview } from "./review-notes.ts"
+import { noteRange, readReview } from "./review-notes.ts"
 import { type NoteShot, noteShots } from "./review-shots.ts"
 import { type ReviewLocation, readReviewLocation } from "./video-review.ts"
+import { filmIndex, type WorkFiles, workFiles } from "./work-files.ts"
 
 export const BRIEF_LIMITS = { lines: 120, bytes: 6144 }
 
@@ -49,6 +50,9 @@ export interface BriefInput {
   openReview: ReviewLocation | null
 }
 
+/** What the caller has at hand, with the work's files as it has read them. */
+type KnownNotes = Pick<BriefInput, "notes" | "openReview"> & { files: WorkFiles }
+
 export interface WrittenBrief {
   path: string
   lines: number
@@ -56,22 +60,22 @@ export interface WrittenBrief {
   written: boolean
 }
 
-export async function writeJobBrief(jobId: string): Promise<WrittenBrief> {
-  const folder = jobPath(jobId)
-  const timeline = await loadTimelineIndex(folder)
-  const [job, report, storyboard, notes, render] = await Promise.all([
-    getJob(jobId).catch((): Partial<JobRecord> => ({})),
-    readJson<Fields>(join(folder, "report.json")).catch(() => null),
-    readJson<Fields>(join(folder, "storyboard.json")).catch(() => null),
-    readReview(jobId).then(
-      review => review.notes,
-      () => [],
-    ),
-    currentRender(folder).catch(() => NO_PICTURE),
+/** Without `known` the notes are read, which takes their lock. */
+export async function writeJobBrief(jobId: string, known?: KnownNotes): Promise<WrittenBrief> {
+  const { files = workFiles(jobPath(jobId)) } = known ?? {}
+  const { folder } = files
+  const timeline = await filmIndex(files)
+  const [job, report, storyboard, { notes, openReview }, render] = await Promise.all([
+    files
+      .json<JobRecord>("job.json")
+      .then(corrected)
+      .catch((): Partial<JobRecord> => ({})),
+    files.optional<Fields>("report.json"),
+    files.optional<Fields>("storyboard.json"),
+    known ?? readNotes(jobId),
+    currentRender(folder, files).catch(() => NO_PICTURE),
   ])
-  // Only now: reading the notes may have created the open notes file.
-  const openReview = await readReviewLocation(jobId).catch(() => null)
-  const shots = await noteShots(jobId, notes).catch(() => new Map<string, NoteShot>())
+  const shots = await noteShots(jobId, notes, { files }).catch(() => new Map<string, NoteShot>())
   const pending = await pendingScenes(folder, timeline, storyboard)
   const { settings = {}, sourceVideo, sourceHtml } = job
   const title = job.title || storyboard?.title || jobId
@@ -81,6 +85,12 @@ export async function writeJobBrief(jobId: string): Promise<WrittenBrief> {
   const written = await writeIfChanged(join(folder, "AGENTS.md"), text)
   await writeIfChanged(join(folder, "CLAUDE.md"), "@AGENTS.md\n")
   return { path: `jobs/${jobId}/AGENTS.md`, ...sizeOf(text), written }
+}
+
+async function readNotes(jobId: string): Promise<Omit<KnownNotes, "files">> {
+  const { notes } = await readReview(jobId).catch(() => ({ notes: [] }))
+  // Only now: reading the notes may have created the open notes file.
+  return { notes, openReview: await readReviewLocation(jobId).catch(() => null) }
 }
 
 async function writeIfChanged(file: string, text: string): Promise<boolean> {
@@ -241,7 +251,7 @@ function noteTable({ notes, shots, openReview, timeline }: BriefInput, level: nu
   const rows = pending.slice(0, level < FIRST_CUT_LEVEL ? undefined : ENTRIES_WHEN_CUT)
   const cells = (note: ReviewNote) => [
     note.id,
-    noteRange(onTimeline(timeline, note)),
+    noteRange(placedNote(timeline, note)),
     note.status,
     cell(note.origin && note.sceneId ? quoted(note.sceneId, 60) : note.sceneId, 100),
     cell(note.origin ? `origin ${quoted(note.note, 70)}` : note.note, 80),
@@ -256,13 +266,6 @@ function noteTable({ notes, shots, openReview, timeline }: BriefInput, level: nu
     notes.some(({ origin }) => origin) ? FOREIGN_NOTES_RULE : "",
     AGENT_INTENT_RULE,
   )
-}
-
-/** Where the note's range lies now: it moves with its scene. */
-function onTimeline(timeline: TimelineIndex, note: ReviewNote): Pick<ReviewNote, "t" | "start" | "end"> {
-  const start = noteSeconds(timeline, note)
-  const { start: from = note.t, end = from } = note
-  return { t: start, start, end: start + end - from }
 }
 
 function shotOf(shot: NoteShot | undefined): string {

@@ -10,7 +10,8 @@ import { buildNode } from "../../tools/esbuild.mjs"
 import { openServer } from "../api/http/server.fixture.ts"
 import { appDir } from "../base/disk/paths.ts"
 import { edit, foreignNote, load, newWork, notesWorkspace, until, videoWork } from "./notes.fixture.ts"
-import { readReview, readReviewResponse } from "./review-notes.ts"
+import { readReview } from "./review-notes.ts"
+import { readReviewResponse } from "./review-response.ts"
 
 const root = notesWorkspace()
 const built = join(appDir(), "dist", `notes-writer-${process.pid}`)

@@ -45,6 +45,7 @@ const noteSchema = z.object({
   scope: z.enum(NOTE_SCOPES),
   sceneId: z.string().nullable(),
   sentenceId: z.union([z.string(), z.number()]).nullable(),
+  endSceneId: z.string().optional(),
   offset: seconds,
   rect: z.tuple([share, share, share, share]).nullable(),
   kind: z.enum(NOTE_KINDS),

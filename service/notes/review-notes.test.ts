@@ -2,10 +2,12 @@ import assert from "node:assert/strict"
 import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { compiledFilm } from "../render/timeline/film-index.fixture.ts"
 import { applyAgentNotes, queueReviewBatch, restoreNoteFields } from "./agent-notes.ts"
 import { reviewTimeline } from "./note-picture.ts"
 import { load, newWork, notesWorkspace, save } from "./notes.fixture.ts"
-import { addReviewNote, noteSeconds, readReview, readReviewResponse, updateReviewNote } from "./review-notes.ts"
+import { addReviewNote, noteSeconds, readReview, updateReviewNote } from "./review-notes.ts"
+import { readReviewResponse } from "./review-response.ts"
 
 notesWorkspace()
 
@@ -91,6 +93,19 @@ test("an edit changes what it names and nothing else", async () => {
   holds(await change({ status: "wontfix" }), { status: "wontfix", agentReply: "改了", beforeRef: "r" })
   assert.deepEqual(await change({ status: "open" }), moved)
   assert.deepEqual((await readReview(id)).notes, [moved])
+})
+
+test("a note keeps to its scene when the film becomes shorter, and can still be finished", async () => {
+  const { id, folder } = newWork()
+  const range = { start: 2, end: 3, scope: "range" }
+  await addReviewNote(id, { ...range, note })
+  const late = await addReviewNote(id, { start: 7, end: 8, scope: "range", note })
+  save(join(folder, "project.json"), compiledFilm([{ id: "moon", durationInFrames: 75 }, { id: "tide" }]))
+  const [first] = (await readReview(id)).notes
+  holds(first, { start: 2, end: 2.5 })
+  const { start, end, scope } = late
+  holds(await updateReviewNote(id, "n2", { start, end, scope, status: "done" }), { start, end, status: "done" })
+  await assert.rejects(updateReviewNote(id, "n2", { start, end: 9 }), /批注范围/)
 })
 
 test("a damaged store is named and never written over", async () => {

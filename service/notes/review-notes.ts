@@ -1,10 +1,10 @@
 // A work's notes: reading them, and the one path by which they change. Both take in the open notes file on the way.
-import { join } from "node:path"
 import { markPicked } from "../../contracts/note-origin.ts"
-import type { BatchRun, ClipHint, ReviewResponse } from "../../contracts/review-note.ts"
+import { placedNote } from "../../contracts/note-time.ts"
+import type { ClipHint } from "../../contracts/review-note.ts"
+import { thousandths } from "../../contracts/thousandths.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
-import { readJson } from "../base/common.ts"
 import { withFileLockInOrder } from "../base/disk/file-lock.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { hyperframesHintsAt } from "../render/timeline/hyperframes-clips.ts"
@@ -29,6 +29,7 @@ import {
   reviewError,
 } from "./note-rules.ts"
 import { readReviewLocation, syncOpenReview } from "./video-review.ts"
+import { type WorkFiles, workFiles } from "./work-files.ts"
 
 export { noteSeconds } from "../../contracts/note-time.ts"
 
@@ -37,13 +38,19 @@ const EDITABLE_FIELDS = ["status", "note", "kind", "rect", "sentenceId", "elemen
 
 export type ReplyFocus = NoteFocus & { noteIds: string[] }
 
-export const batchRunFile = (jobId: string) => join(jobPath(jobId), "review-batch-run.json")
+/** The notes where they lie in the film as it is now. */
+export async function readReview(jobId: string): Promise<Review> {
+  const files = workFiles(jobPath(jobId))
+  const review = await readStoredReview(jobId, files)
+  const index = review.notes.length ? await reviewTimeline(jobId, files).catch(() => null) : null
+  return index ? { ...review, notes: review.notes.map(note => placedNote(index, note)) } : review
+}
 
 /** A work without notes and without an open notes file is read without the lock, and nothing is written for it. */
-export async function readReview(jobId: string): Promise<Review> {
+export async function readStoredReview(jobId: string, files?: WorkFiles): Promise<Review> {
   const review = await readInternalReview(jobId)
   if (!review.notes.length && !(await hasOpenFile(jobId))) return review
-  return (await syncReviewSidecar(jobId)).review
+  return (await syncReviewSidecar(jobId, files)).review
 }
 
 async function hasOpenFile(jobId: string): Promise<boolean> {
@@ -54,12 +61,14 @@ async function hasOpenFile(jobId: string): Promise<boolean> {
 /** `focus` is where the replies that this very merge has brought lead. */
 export function syncReviewSidecar(
   jobId: string,
+  files?: WorkFiles,
 ): Promise<{ review: Review; changed: boolean; focus: ReplyFocus | null }> {
   return transaction(jobId, async () => {
     const review = await readInternalReview(jobId)
     const before = focusTexts(review.notes)
     const persist = (merged: Review) => writeInternalReview(jobId, merged)
-    const { changed, adopted, externalIds } = await syncOpenReview(jobId, review, applyAgentUpdate, { persist })
+    const options = { persist, files }
+    const { changed, adopted, externalIds } = await syncOpenReview(jobId, review, applyAgentUpdate, options)
     const ids = tableOf(externalIds)
     const answered = Object.keys(adopted).flatMap(
       fileId => review.notes.find(({ id }) => id === (ids.get(fileId) ?? fileId)) ?? [],
@@ -78,16 +87,7 @@ export function newFocus(notes: ReviewNote[], before: Map<string, string>): Repl
   return moved.length ? { ...moved[0].focus, noteIds: moved.map(({ id }) => id) } : null
 }
 
-/** The notes as the pages read them, with their open file and the latest hand-over to an agent tool. */
-export async function readReviewResponse(jobId: string): Promise<ReviewResponse> {
-  const review = await readReview(jobId)
-  const openReview = await readReviewLocation(jobId)
-  const batchRun = await readJson<BatchRun>(batchRunFile(jobId)).catch(() => undefined)
-  return { ...review, ...(openReview && { openReview }), ...(batchRun && { batchRun }) }
-}
-
 export async function addReviewNote(jobId: string, given: unknown): Promise<ReviewNote> {
-  const folder = jobPath(jobId)
   const body: Fields = isRecord(given) ? given : {}
   const rect = checkRect(body.rect)
   const element = checkElement(body.element)
@@ -95,9 +95,10 @@ export async function addReviewNote(jobId: string, given: unknown): Promise<Revi
   const kind = checkKind(body.kind ?? (rect || element ? "visual" : body.scope === "sentence" ? "text" : "other"))
   const { status = "open" } = body
   if (status !== "open" && status !== "queued") throw reviewError("新批注的 status 只能是 open 或 queued")
-  const index = await reviewTimeline(jobId)
+  const files = workFiles(jobPath(jobId))
+  const index = await reviewTimeline(jobId, files)
   const { hints, ...place } = placeOf(body, index)
-  const render = await currentRender(folder)
+  const render = await currentRender(files.folder, files)
   if (body.sentenceId !== undefined) place.sentenceId = checkSentence(body.sentenceId)
 
   return mutate(jobId, ({ notes }, reservedIds) => {
@@ -112,8 +113,15 @@ export async function addReviewNote(jobId: string, given: unknown): Promise<Revi
 function placeOf(body: Fields, index: TimelineIndex, previous?: ReviewNote) {
   const range = checkRange(body, index, previous)
   const hints: ClipHint[] = hyperframesHintsAt(index.clips ?? [], range.start)
-  return { ...range, ...alignedAnchor(index, range.start), hints }
+  const last = range.end > range.start && alignedAnchor(index, range.end - 1 / index.fps).sceneId
+  return { ...range, ...alignedAnchor(index, range.start), ...(last && { endSceneId: last }), hints }
 }
+
+/** Whoever sends a note back with its times as they are does not move it, wherever the film ends now. */
+const keepsRange = ({ start, end, scope }: Fields, note: ReviewNote) =>
+  thousandths(Number(start)) === note.start &&
+  thousandths(Number(end)) === note.end &&
+  (scope === undefined || scope === note.scope)
 
 /** The user's edit: any status may be set, and none needs a reason. */
 export async function updateReviewNote(jobId: string, noteId: string, given: unknown): Promise<ReviewNote> {
@@ -133,7 +141,10 @@ export async function updateReviewNote(jobId: string, noteId: string, given: unk
   return mutate(jobId, ({ notes }) => {
     const note = notes.find(({ id }) => id === noteId)
     if (!note) throw reviewError(`没有这条批注：${noteId}`, 404)
-    if (index) Object.assign(note, placeOf(body, index, note))
+    if (index && !keepsRange(body, note)) {
+      delete note.endSceneId
+      Object.assign(note, placeOf(body, index, note))
+    }
     if (gives("sentenceId")) note.sentenceId = checkSentence(body.sentenceId)
     Object.assign(note, fields)
     if (!note.hints?.length) delete note.hints
@@ -156,25 +167,27 @@ export async function mutate<T>(
   batch: Pick<SyncOptions, "batchNote" | "batchQueuedIds"> = {},
 ): Promise<T> {
   const persist = (review: Review) => writeInternalReview(jobId, review)
-  const result = await transaction(jobId, async () => {
+  return transaction(jobId, async () => {
+    // Read under the lock: while this change waited for it, the film may have become another.
+    const files = workFiles(jobPath(jobId))
     const review = await readInternalReview(jobId)
-    const taken = await syncOpenReview(jobId, review, applyAgentUpdate, { mirror: false })
+    const taken = await syncOpenReview(jobId, review, applyAgentUpdate, { mirror: false, files })
     const answer = await change(review, taken.reservedIds)
     await persist(review)
-    await syncOpenReview(jobId, review, applyAgentUpdate, {
+    const { location } = await syncOpenReview(jobId, review, applyAgentUpdate, {
       ...batch,
+      files,
       persist,
       baselineOverrides: taken.adopted,
       writtenOverrides: taken.observed,
       externalIdsOverrides: taken.externalIds,
       warningsOverrides: taken.location.warnings,
     })
+    // Still under the lock, so that of two changes the later one has the last word in the agent's sheet.
+    const { writeJobBrief } = await import("./job-brief.ts")
+    await writeJobBrief(jobId, { notes: review.notes, openReview: location, files }).catch(() => {})
     return answer
   })
-  // After the lock is free: the agent sheet reads the notes.
-  const { writeJobBrief } = await import("./job-brief.ts")
-  await writeJobBrief(jobId).catch(() => {})
-  return result
 }
 
 export function noteRange({ t, start = t, end = start }: Pick<ReviewNote, "t" | "start" | "end">): string {

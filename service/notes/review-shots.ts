@@ -9,13 +9,13 @@ import { noteShotTime, type PickRect } from "../../contracts/note-time.ts"
 import { previewOutroRender } from "../../contracts/outro-choice.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
 import type { VideoProject } from "../../contracts/project.ts"
-import { messageOf, readJson } from "../base/common.ts"
+import { messageOf } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { decodePng, encodePng } from "../render/stills/png.ts"
-import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import type { ReviewNote } from "./note-model.ts"
+import { filmIndex, type WorkFiles, workFiles } from "./work-files.ts"
 
 /** Paths are relative to the work's folder. */
 export type NoteShot = { frame: string; crop?: string; atSeconds: number; frameNumber: number } | { error: string }
@@ -32,6 +32,7 @@ export interface ShotOptions {
   render?: ((request: ShotRequest) => Promise<unknown>) | null
   /** How many new frames one call draws. */
   limit?: number
+  files?: WorkFiles
 }
 
 type Shown = { brandOutroRender?: object | null; frame: number; rect?: PickRect | null }
@@ -43,11 +44,11 @@ const MAX_ERROR = 300
 export async function noteShots(
   jobId: string,
   notes: ReviewNote[],
-  { render, limit = 12 }: ShotOptions = {},
+  { render, limit = 12, files = workFiles(jobPath(jobId)) }: ShotOptions = {},
 ): Promise<Map<string, NoteShot>> {
   const shots = new Map<string, NoteShot>()
   const pending = notes.filter(({ status }) => PENDING_STATUSES.includes(status))
-  const film = pending.length ? await readFilm(jobPath(jobId)) : null
+  const film = pending.length ? await readFilm(files) : null
   if (!film) return shots
 
   const { project, digest, index, brandOutroRender } = film
@@ -78,12 +79,12 @@ export async function noteShots(
   return shots
 }
 
-async function readFilm(folder: string) {
-  const text = await readFile(join(folder, "project.json"), "utf8").catch(() => null)
+async function readFilm(files: WorkFiles) {
+  const text = await files.text("project.json").catch(() => null)
   if (text === null) return null
-  const project: VideoProject = JSON.parse(text)
-  const index = await loadTimelineIndex(folder, project)
-  const job = await readJson<JobRecord>(join(folder, "job.json")).catch(() => null)
+  const project = await files.json<VideoProject>("project.json")
+  const index = await filmIndex(files)
+  const job = await files.optional<JobRecord>("job.json")
   const brandOutroRender: BrandOutroRender = index.outro?.render ?? previewOutroRender(job?.settings)
   return { project, digest: sha256(text), index, brandOutroRender }
 }

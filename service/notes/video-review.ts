@@ -1,6 +1,7 @@
 // The open notes file mirrors a work's notes for the user's own agent and for other tools. It is a convenience: whatever
 // goes wrong with it becomes a warning, and the work's own notes are saved all the same.
 
+import { placedNote } from "../../contracts/note-time.ts"
 import type { Review, ReviewLocation } from "../../contracts/review-note.ts"
 import { UNFINISHED } from "../../contracts/review-note.ts"
 import { isRecord } from "../../contracts/values.ts"
@@ -16,6 +17,7 @@ import { reconcileOpenReview, type SyncOptions, type SyncResult } from "./mirror
 import { noteIdsOf, readState, writeState } from "./mirror/state.ts"
 import { currentTarget } from "./mirror/target.ts"
 import { readInternalReview, reviewFile } from "./note-file.ts"
+import { reviewTimeline } from "./note-picture.ts"
 
 export type { ReviewLocation } from "../../contracts/review-note.ts"
 export { reviewDestination } from "./mirror/destination.ts"
@@ -35,6 +37,9 @@ export async function readOpenReview(jobId: string): Promise<OpenReview> {
     isFile(reviewFile(jobId)),
   ])
   const target = await currentTarget(work, state?.location).catch(() => null)
+  // Where the notes lie in the film as it is now; the file has them as they were written.
+  const index = await reviewTimeline(jobId, work.files).catch(() => null)
+  if (index) review.notes = review.notes.map(note => placedNote(index, note))
   const mirrored = { work, review, ids: noteIdsOf(review, state ?? {}, { stored }), batchNote: state?.batchNote }
   return projectOpen(mirrored, state?.location?.path ?? work.destination.file, target?.previous ?? null)
 }

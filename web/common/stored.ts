@@ -24,3 +24,11 @@ export function writeStored(key: string, value: unknown, store: Store | null = b
     // The preference holds for this visit.
   }
 }
+
+export function forgetStored(key: string): void {
+  try {
+    localStorage.removeItem(key)
+  } catch {
+    // Nothing can have been remembered.
+  }
+}

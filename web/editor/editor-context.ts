@@ -2,15 +2,13 @@
 
 import type { PartialTheme, RangeTheme } from "../../contracts/range-themes.ts"
 import type { BatchRun, ReviewLocation } from "../../contracts/review-note.ts"
+import type { NoteDrafts } from "../notes/note-drafts.ts"
 import type { Note, ReviewAnswer, RouteCall } from "../notes/review-note.ts"
 import type { SourceRecord } from "../notes/review-source.ts"
 import type { SceneRecord, SelectionLike } from "./selection.ts"
 import type { Beat, FilmIndex, FilmSentence, Selection } from "./selection-frames.ts"
 import type { StoryboardDraft } from "./selection-text.ts"
 import type { TimelineView } from "./timeline-navigation.ts"
-
-/** What was typed and is not saved yet. Only the draft of an existing note has a status. */
-export type NoteDraft = { text: string; status?: string }
 
 export type Palette = { id: string; label?: string; name?: string; theme?: PartialTheme | null }
 
@@ -27,8 +25,6 @@ export type EditorInputs = {
 
 export interface EditorOptions extends EditorInputs {
   jobId: string
-  /** The page's own, so that unsent text survives a change of work. */
-  drafts?: Map<string, NoteDraft>
   api: RouteCall
   copy?(text: string): unknown
   /** Without the in-app agent run, a note that is handed over goes to the clipboard. */
@@ -69,6 +65,8 @@ export interface EditorState extends EditorInputs, TimelineView {
   notes: Note[]
   rangeThemes: RangeTheme[]
   activeNoteId: string | null
+  /** The user has made the selection: until it has got its note, it does not follow the playhead. */
+  chosen: boolean
   /** Which field holds the picked text. */
   pickHint: string
   looping: boolean
@@ -93,8 +91,13 @@ export interface EditorOps {
   placePlayheads(): void
   revealSelection(): void
 
-  /** `adjusts`: the value refines the present selection, so what was typed for that goes along. */
-  setSelection(value: SelectionLike, options?: { focus?: boolean; adjusts?: boolean }): void
+  /**
+   * `adjusts`: the value refines the present selection, so what was typed for that goes along. `chosen` is false when it
+   * is not the user who selects.
+   */
+  setSelection(value: SelectionLike, options?: { focus?: boolean; adjusts?: boolean; chosen?: boolean }): void
+  /** Selects what the film has stopped at, unless the user has chosen or begun something themselves. */
+  followPlayhead(): void
   focusNote(note: Note): void
   openQuickComposer(scope: "sentence" | "moment"): void
   renderInspector(): void
@@ -109,6 +112,8 @@ export interface EditorOps {
   dropDraft(): void
   /** Hands the composer's text on to the selection that has just taken the place of its own. */
   carryDraft(): void
+  /** Takes up the note that was being written when the work was left. */
+  resumeDraft(): boolean
   renderComposer(): void
   focusComposer(): void
   saveNote(options?: { queue?: boolean }): Promise<void>
@@ -137,7 +142,7 @@ export interface EditorContext {
   inspector: HTMLElement
   timeline: HTMLElement
   ops: EditorOps
-  drafts: Map<string, NoteDraft>
+  drafts: NoteDrafts
   /** Aborts with `destroy`. The two containers outlive the editor, so every listener hangs on it. */
   signal: AbortSignal
   listen<Type extends keyof HTMLElementEventMap>(

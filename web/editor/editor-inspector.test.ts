@@ -82,9 +82,8 @@ test("a card keeps its edit while the agent answers, and markup stays text", asy
   const film = filmOf(2)
   Object.assign(film.scenes[0], { title: markup })
   Object.assign(film.scenes[0].sentences[0], { text: markup })
-  // Its stored end lies a rounding after the film's.
-  film.totalFrames = 659
-  const notes = [noteAt("n1", 1, 21.967, { note: markup }), noteAt("n2", 4, 4, { status: "done", agentReply: markup })]
+  // The film has become shorter since.
+  const notes = [noteAt("n1", 1, 40, { note: markup }), noteAt("n2", 4, 4, { status: "done", agentReply: markup })]
   const { page, part, posted, said, focused } = await openEditor(t, film, notes)
   assert.equal(await part("note-reply").textContent(), `Agent: ${markup}`)
 
@@ -106,13 +105,45 @@ test("a card keeps its edit while the agent answers, and markup stays text", asy
   assert.deepEqual([await part("note-block").count(), await part("overview-note").count()], [1, 2])
   await part("complete-note").click()
   await said(/updated/)
-  assert.deepEqual(posted(), [{ note: "> Slower", status: "done", start: 1, end: 659 / 30, scope: "range" }])
+  assert.deepEqual(posted(), [{ note: "> Slower", status: "done" }])
   assert.equal(await focused(), "select-note")
 
   await part("review-notice").filter({ hasText: "~/<b>film" }).waitFor()
   await part("tab-edit").click()
   assert.equal(await page.locator("[data-narration]").first().inputValue(), markup)
   assert.equal(await page.locator("img, option i, .hint b").count(), 0)
+})
+
+test("an empty composer is about the scene that the film has stopped at, until the user selects another", async t => {
+  const moved = noteAt("n1", 12, 19, { sceneId: "s1", endSceneId: "s1", offset: 8 })
+  const { page, part, said, selection } = await openEditor(t, filmOf(3), [moved])
+  // Its scene has become shorter and begins earlier.
+  assert.deepEqual(await page.evaluate(() => [editor.notes[0].start, editor.notes[0].end]), [8, 10])
+
+  const stopAt = (seconds: number, standing = true) =>
+    page.evaluate(
+      ([seconds, standing]) => {
+        host.position = Number(seconds)
+        editor.reportPosition(host.position, { standing: Boolean(standing) })
+        return editor.selection.sceneId
+      },
+      [seconds, standing],
+    )
+  assert.deepEqual([await stopAt(12, false), await stopAt(12)], ["s1", "s2"])
+  await part("note-input").fill("Slower")
+  assert.equal(await stopAt(22), "s2")
+  await part("save-note").click()
+  await said(/saved/)
+  assert.equal(await stopAt(22), "s3")
+  await part("scene-block").first().click()
+  assert.deepEqual([await stopAt(12), (await selection()).scope], ["s1", "scene"])
+
+  // A note that is only being read is no place for the next one.
+  await part("select-note").first().click()
+  await part("select-note").first().focus()
+  assert.deepEqual([await stopAt(9), (await selection()).scope], ["s1", "range"])
+  assert.equal(await stopAt(25), "s3")
+  assert.equal(await part("existing-note").inputValue(), "Note n1")
 })
 
 test("a stretch gets colours of its own", async t => {

@@ -58,7 +58,7 @@ export function installInspector(context: EditorContext) {
     options.onInspectorRender?.(inspector)
   }
 
-  const setSelection: EditorOps["setSelection"] = (value, { focus = true, adjusts = false } = {}) => {
+  const setSelection: EditorOps["setSelection"] = (value, { focus = true, adjusts = false, chosen = true } = {}) => {
     ops.storeDraft()
     const previous = state.selection
     state.selection = normalizeSelection(value, state.index)
@@ -67,7 +67,7 @@ export function installInspector(context: EditorContext) {
     const repeated = !focus && selectionKey(previous) === selectionKey(state.selection)
     if (!repeated || !document.activeElement?.closest("[data-note-card]")) state.activeNoteId = null
     if (!repeated) message("")
-    Object.assign(state, { pickHint: "", looping: false }, focus && { tab: "notes", quick: false })
+    Object.assign(state, { pickHint: "", looping: false, chosen }, focus && { tab: "notes", quick: false })
     options.onLoop?.(null)
 
     ops.renderTimeline()
@@ -78,7 +78,7 @@ export function installInspector(context: EditorContext) {
 
   function focusNote(note: Note) {
     setSelection(note)
-    state.activeNoteId = note.id
+    Object.assign(state, { activeNoteId: note.id, chosen: false })
     ops.setDrawer(true)
     renderInspector()
     ops.revealSelection()

@@ -3,8 +3,8 @@
 import { isComposing } from "../notes/review-redraw.ts"
 import { externalRemotionSource, hasSourceVideo } from "../notes/review-source.ts"
 import { type EditorContext, part } from "./editor-context.ts"
-import { selectionAt } from "./selection.ts"
-import { durationOf, type FilmIndex, fpsOf, scenesOf, sentencesOf } from "./selection-frames.ts"
+import { selectionAt, selectionKey } from "./selection.ts"
+import { durationOf, type FilmIndex, fpsOf, intersects, scenesOf, sentencesOf } from "./selection-frames.ts"
 import { installBoundaries } from "./timeline/timeline-boundaries.ts"
 import { installTimelineDrag } from "./timeline/timeline-drag.ts"
 import { noteNavigation } from "./timeline-navigation.ts"
@@ -23,7 +23,7 @@ export function installEditorKeys(context: EditorContext) {
   const { inspector, timeline, state, ops, options, position } = context
   const helpButton = part(timeline, "timeline-shortcuts")
   const help = part(timeline, "timeline-shortcuts-help")
-  const composer = part(inspector, "note-input")
+  const composer = part<HTMLTextAreaElement>(inspector, "note-input")
 
   /** A source has no sentences to speak of: its notes belong to a frame. */
   const playsSource = () =>
@@ -31,6 +31,22 @@ export function installEditorKeys(context: EditorContext) {
     externalRemotionSource(state.index, state.storyboard) !== null
   const spokenScope = () => (playsSource() ? "moment" : "sentence")
   const selectHere = (scope: string) => ops.setSelection(selectionAt(scope, position(), state.index))
+
+  /** An open card stays open: only the next note is about another place. */
+  function followPlayhead() {
+    const { index, selection, activeNoteId } = state
+    const field = document.activeElement?.closest(FIELDS)
+    const isEditing = field !== composer && inspector.contains(field ?? null)
+    if (state.chosen || state.looping || isEditing || composer.value.trim()) return
+    if (activeNoteId !== null && intersects(selection, { start: position() }, fpsOf(index))) return
+    const here = selectionAt(playsSource() ? "moment" : "scene", position(), index)
+    if (selectionKey(here) === selectionKey(selection)) return
+    ops.storeDraft()
+    state.selection = here
+    ops.renderTimeline()
+    ops.renderInspector()
+    options.onSelection?.(here)
+  }
 
   function syncShortcuts() {
     helpButton.ariaExpanded = String(state.helpOpen)
@@ -112,6 +128,7 @@ export function installEditorKeys(context: EditorContext) {
     ops.setDrawer(false)
     if (target?.closest(`${FIELDS}, button`)) return wasOpen
     selectHere(externalRemotionSource(state.index, state.storyboard) ? "moment" : "scene")
+    state.chosen = false
     return true
   }
 
@@ -159,7 +176,7 @@ export function installEditorKeys(context: EditorContext) {
   })
   context.onButtons(timeline, { "timeline-shortcuts": () => showHelp(!state.helpOpen) })
 
-  Object.assign(ops, { shortcut, syncShortcuts })
+  Object.assign(ops, { shortcut, syncShortcuts, followPlayhead })
   installBoundaries(context)
   installTimelineDrag(context)
 }

@@ -1,6 +1,8 @@
 // The work page's editing surface: a timeline under the player and an inspector beside it, around one selection.
 import type { PickRect } from "../../contracts/note-time.ts"
 import { isFiniteNumber } from "../../contracts/values.ts"
+import { draftsOf } from "../notes/note-drafts.ts"
+import { placedNotes } from "../notes/review-brief.ts"
 import type { Note, ReviewAnswer } from "../notes/review-note.ts"
 import { t } from "../text/i18n.ts"
 import type { EditorContext, EditorInputs, EditorOps, EditorOptions, EditorState } from "./editor-context.ts"
@@ -11,7 +13,7 @@ import { installTimeline } from "./editor-timeline.ts"
 import { matchElement, normalizeSelection, type SelectionLike, selectionAt, selectionKey } from "./selection.ts"
 import { fpsOf, scenesOf } from "./selection-frames.ts"
 
-export type { EditorOptions, NoteDraft } from "./editor-context.ts"
+export type { EditorOptions } from "./editor-context.ts"
 export { noteReplyHtml } from "./editor-inspector.ts"
 export { timelineLabel } from "./editor-timeline.ts"
 
@@ -42,6 +44,7 @@ function firstState({
     notes: [],
     rangeThemes: settings?.rangeThemes ?? [],
     activeNoteId: null,
+    chosen: false,
     pickHint: "",
     looping: false,
     tab: "notes",
@@ -68,7 +71,7 @@ function createContext(elements: Elements, options: EditorOptions, signal: Abort
     options,
     state,
     ops: {} as EditorOps,
-    drafts: options.drafts ?? new Map(),
+    drafts: draftsOf(options.jobId),
     signal,
     listen,
     onButtons: (container, actions) =>
@@ -141,19 +144,23 @@ export function createSelectionEditor(elements: Elements, options: EditorOptions
       render()
     }),
     setSelection: whileAlive((value: SelectionLike, { focus = true }: { focus?: boolean } = {}) =>
-      ops.setSelection(value, { focus }),
+      ops.setSelection(value, { focus, chosen: state.chosen }),
     ),
+    /** Whether there was one. */
+    resumeDraft: ops.resumeDraft,
     setNotes: whileAlive((notes: Note[] | null | undefined, answer?: ReviewAnswer | null) => {
       ops.storeDraft()
-      state.notes = Array.isArray(notes) ? notes : []
+      state.notes = placedNotes(notes ?? [], state.index)
       if (answer) ops.takeReview(answer)
       render()
     }),
     focusNote: whileAlive(ops.focusNote),
-    reportPosition: whileAlive((seconds: number) => {
+    /** `standing`: the film does not play, so what is said now is about this second. */
+    reportPosition: whileAlive((seconds: number, { standing = false } = {}) => {
       if (!isFiniteNumber(seconds)) return
       state.playhead = seconds
       ops.placePlayheads()
+      if (standing) ops.followPlayhead()
     }),
     pick: whileAlive((report: Pick) => pick(context, report)),
     editAt: whileAlive((seconds: number) => {

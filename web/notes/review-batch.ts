@@ -68,7 +68,8 @@ export function createReviewBatch(options: ReviewBatchOptions) {
   function texts() {
     const { tool, run } = batch()
     const [selected, total] = [ids().length, openNotes().length]
-    const failure = { name: BATCH_PROVIDERS[batchProvider(run?.provider)], message: run?.message ?? "" }
+    const message = run?.message ?? t("agent.fail.INTERRUPTED")
+    const failure = { name: BATCH_PROVIDERS[batchProvider(run?.provider)], message }
     return {
       status: run?.status === "failed" ? t("review.batchRunFailed", failure) : "",
       count: t("review.batchCount", { selected: formatNumber(selected), total: formatNumber(total) }),

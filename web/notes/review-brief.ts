@@ -2,9 +2,9 @@
 
 import { isForAgents, notesForAgents } from "../../contracts/note-origin.ts"
 import { PENDING_STATUSES } from "../../contracts/note-status.ts"
-import { noteSeconds } from "../../contracts/note-time.ts"
+import { noteSeconds, placedNote } from "../../contracts/note-time.ts"
 import type { ReviewLocation } from "../../contracts/review-note.ts"
-import { durationOf, fpsOf, type MaybeIndex, scenesOf } from "../editor/selection-frames.ts"
+import { durationOf, type FilmIndex, fpsOf, type MaybeIndex, scenesOf } from "../editor/selection-frames.ts"
 import {
   ownWorkLocation,
   remotionInstruction,
@@ -67,11 +67,16 @@ export function agentBrief(
   return withOpenReview(`${sentences.join(" ")}\n${lines.length ? `[\n${lines.join(",\n")}\n]` : "[]"}`, openReview)
 }
 
-function secondsOf(note: Note, index: MaybeIndex) {
-  if (!index) return Number(note.t) || 0
+function timesOf(index: FilmIndex) {
   const { totalSeconds = durationOf(index), totalFrames = 0 } = index
-  return noteSeconds({ fps: fpsOf(index), scenes: scenesOf(index), totalSeconds, totalFrames }, note)
+  return { fps: fpsOf(index), scenes: scenesOf(index), totalSeconds, totalFrames }
 }
+
+/** The service answers notes with the times that they were written at. */
+export const placedNotes = (notes: readonly Note[], index: FilmIndex): Note[] =>
+  notes.map(note => placedNote(timesOf(index), note))
+
+const secondsOf = (note: Note, index: MaybeIndex) => (index ? noteSeconds(timesOf(index), note) : Number(note.t) || 0)
 
 export function noteSummary(note: Note, index?: MaybeIndex) {
   const seconds = secondsOf(note, index)

@@ -5,10 +5,14 @@ import type { FilmIndex, Selection } from "../editor/selection-frames.ts"
 import { describeSelection } from "../editor/selection-text.ts"
 import { secondsText } from "../editor/timeline-strip.ts"
 import { t } from "../text/i18n.ts"
+import { draftsOf } from "./note-drafts.ts"
 import { createOverlay, type ReviewPlayer } from "./review-overlay.ts"
 import { isComposing } from "./review-redraw.ts"
 import { reasonOf } from "./review-routes.ts"
 import { externalRemotionSource, hasSourceVideo, type SourceRecord } from "./review-source.ts"
+
+/** The name of the one draft that a work has here. */
+const DRAFT = "frame"
 
 export type ReviewedWork = { id: string; index: FilmIndex | null; source: SourceRecord | null }
 
@@ -34,8 +38,6 @@ export function createComposer({ video, overlay, form, work, save }: ComposerPar
   let rect: PickRect | null = null
   let pinnedTime = 0
   let kindPicked = false
-  /** What was being typed when a new build of the work ended the annotating. */
-  let interrupted: { id?: string; text: string } | null = null
 
   const focusField = () => field.focus({ preventScroll: true })
   const impliedKind = () => (rect ? "visual" : "other")
@@ -68,7 +70,8 @@ export function createComposer({ video, overlay, form, work, save }: ComposerPar
   }
 
   function start() {
-    if (!work() || video.hidden) return
+    const loaded = work()
+    if (!loaded || video.hidden) return
     if (active) return focusField()
     video.pause()
     active = true
@@ -77,25 +80,33 @@ export function createComposer({ video, overlay, form, work, save }: ComposerPar
     layer.hint(t("review.drawingHint"))
     form.hidden = false
     form.reset()
-    if (interrupted && interrupted.id === work()?.id) field.value = interrupted.text
-    interrupted = null
+    field.value = draftsOf(loaded.id).get(DRAFT)?.text ?? ""
     kindPicked = false
     setRect(null)
     statusLine.textContent = ""
     focusField()
   }
 
-  function cancel() {
-    if (!active) return false
+  /** What was typed is there again at the next start. */
+  function close() {
+    if (!active) return
     active = false
     rect = null
     layer.setMode("hidden")
     form.hidden = true
-    return true
   }
 
   function keepText() {
-    if (active) interrupted = { id: work()?.id, text: field.value }
+    const drafts = draftsOf(work()?.id ?? "")
+    if (field.value) drafts.set(DRAFT, { text: field.value })
+    else drafts.delete(DRAFT)
+  }
+
+  function cancel() {
+    if (!active) return
+    field.value = ""
+    keepText()
+    close()
   }
 
   async function submit() {
@@ -112,7 +123,7 @@ export function createComposer({ video, overlay, form, work, save }: ComposerPar
     statusLine.textContent = t("editor.saving")
     try {
       await save(loaded, { ...selection, t: selection.start, ...(rect && { rect }), kind, note })
-      interrupted = null
+      draftsOf(loaded.id).delete(DRAFT)
     } catch (error) {
       if (work()?.id === loaded.id) statusLine.textContent = t("editor.saveFailed", reasonOf(error))
     } finally {
@@ -128,6 +139,7 @@ export function createComposer({ video, overlay, form, work, save }: ComposerPar
   })
   clearButton.addEventListener("click", () => setRect(null))
   part("[data-note-cancel]").addEventListener("click", cancel)
+  field.addEventListener("input", keepText)
   form.addEventListener("change", ({ target }) => {
     if ((target as HTMLInputElement).name === "noteKind") kindPicked = true
   })
@@ -145,5 +157,5 @@ export function createComposer({ video, overlay, form, work, save }: ComposerPar
     void submit()
   })
 
-  return { start, cancel, keepText, layer, isActive: () => active, rect: () => rect }
+  return { start, cancel, close, layer, isActive: () => active, rect: () => rect }
 }

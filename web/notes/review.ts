@@ -63,7 +63,7 @@ export function createReviewer({ video, overlay, form, list, panel, api, copy, o
     async save(target, body) {
       const saved = await reviewRoutes(api, target.id).add(body)
       if (!isLoaded(target)) return
-      composer.cancel()
+      composer.close()
       setNotes(withNote(notes, saved))
       showNote(saved, false)
       void readLocation(target)
@@ -155,7 +155,7 @@ export function createReviewer({ video, overlay, form, list, panel, api, copy, o
   }
 
   function reset() {
-    composer.cancel()
+    composer.close()
     clearShown()
     work = null
     notes = []
@@ -164,7 +164,6 @@ export function createReviewer({ video, overlay, form, list, panel, api, copy, o
   }
 
   async function load(id: string, index: FilmIndex | null = null, source?: SourceRecord | null) {
-    if (work?.id === id) composer.keepText()
     reset()
     const target = { id, index, source: source ?? index?.sourceVideo ?? null }
     work = target

@@ -19,9 +19,6 @@ import { isOpen } from "./work-record.ts"
 import { editorIndex, reviewTime, seekTo, setPlaying } from "./work-review.ts"
 import { markEditorDirty, save, updateEditor } from "./work-save.ts"
 
-/** Unsent note text survives a change of works. */
-const drafts: NonNullable<EditorOptions["drafts"]> = new Map()
-
 export function showNotes(jobId: string): void {
   if (!page.currentJob || !isOpen(jobId)) return
   page.live?.setNotes(page.selectionEditor?.notes ?? [])
@@ -33,7 +30,6 @@ export function editorOptions(jobId: string): Omit<EditorOptions, "index"> {
   const agent = channelAllows("agentCli") ? page.agentPanel : undefined
   return {
     jobId,
-    drafts,
     api,
     copy: copyText,
     canRunAgent: Boolean(agent),

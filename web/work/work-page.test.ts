@@ -112,6 +112,23 @@ test("while the user types, a change is offered and takes nothing away", async (
   await picture("fourth:plain:45")
 })
 
+test("a half-written note survives a reload, and the next one is about the scene that the film stands at", async () => {
+  const { page, ask } = bench
+  const composer = page.locator('[data-zr="note-input"]')
+  await page.reload()
+  await page.waitForFunction(`document.querySelector('[data-zr="note-input"]')?.value === "Half a thought"`)
+  await picture("tide:plain:0")
+  await composer.fill("")
+  await page.locator("#statusBox").focus()
+  await page.keyboard.press("PageDown")
+  await page.locator("[data-selection-place]:visible", { hasText: "2" }).waitFor()
+  await composer.fill("Slower")
+  await page.locator('[data-zr="save-note"]').click()
+  await page.locator('[data-zr="note-block"]').nth(1).waitFor()
+  const { notes } = (await ask(`GET /api/jobs/${jobId}/review`)).body
+  assert.deepEqual([notes[1].note, notes[1].sceneId], ["Slower", "moon"])
+})
+
 test("a typed parameter shows at once, is saved, and undo takes it out of the picture again", async () => {
   const { page, ask } = bench
   await settled()

@@ -100,9 +100,9 @@ function playerOptions(job: OpenWork): LiveOptions {
       updateProjectStatus(page.currentJob, { refreshReview: false })
     },
     onReady: ({ pictureReady }) => playerReady(opened, pictureReady),
-    onPosition(seconds, kind) {
+    onPosition(seconds, kind, playing) {
       page.reviewPosition = seconds
-      page.selectionEditor?.reportPosition(seconds)
+      page.selectionEditor?.reportPosition(seconds, { standing: !playing })
       if (kind === "seeked") exportedVideo().dispatchEvent(new Event("seeked"))
     },
   }

@@ -101,7 +101,7 @@ export async function loadReview(job: OpenWork): Promise<void> {
     const editor = feedEditor(page.currentJob ?? job, index)
     pushRangeThemes()
     const here = selectionAt(job.externalSource ? "moment" : "scene", reviewTime(), index)
-    editor.setSelection(kept ?? here, { focus: !kept })
+    if (kept || !editor.resumeDraft()) editor.setSelection(kept ?? here, { focus: !kept })
 
     const review = await api<ReviewAnswer>(workRoute(job.id, "/review"))
     if (overtaken()) return

@@ -2,8 +2,10 @@ import assert from "node:assert/strict"
 import { chmodSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { currentProcessOwner } from "../../base/processes/process-table.ts"
 import { edit, foreignNote, load, newWork, notesWorkspace, save, until, videoWork } from "../../notes/notes.fixture.ts"
-import { addReviewNote, readReviewResponse, updateReviewNote } from "../../notes/review-notes.ts"
+import { addReviewNote, updateReviewNote } from "../../notes/review-notes.ts"
+import { readReviewResponse } from "../../notes/review-response.ts"
 import { agentInvocation, batchActive } from "./agent-invocation.ts"
 import { reviewBatch } from "./review-batch.ts"
 
@@ -56,7 +58,7 @@ test("a tool is started in the user's folder, one at a time, and its end settles
 
   install("codex", "cat > told; while [ -e clip.mp4 ] && [ ! -e finish ]; do sleep 0.02; done")
   const { text, provider } = await reviewBatch(id, { send: "codex" }, { background: true })
-  assert.deepEqual(batchRun(), { status: "running", provider })
+  assert.deepEqual((await readReviewResponse(id)).batchRun, { status: "running", provider })
   await assert.rejects(reviewBatch(id, { send: "codex" }), { code: "AGENT_RUNNING" })
   assert.ok(batchActive.has(id))
   save(join(project, "finish"), "")
@@ -64,11 +66,29 @@ test("a tool is started in the user's folder, one at a time, and its end settles
   assert.deepEqual([batchRun().status, await statuses(id)], ["exited", ["queued"]])
   assert.equal(readFileSync(join(project, "told"), "utf8"), text)
 
-  install("gemini", "echo 请先登录 >&2; exit 3")
+  // It has taken up one of the two notes before it fails: the other one can be sent again.
   await updateReviewNote(id, "n1", { status: "open" })
-  await assert.rejects(reviewBatch(id, { send: "gemini" }), /请先登录/)
-  assert.match((await readReviewResponse(id)).batchRun?.message ?? "", /请先登录/)
-  assert.deepEqual([batchRun().status, batchActive.has(id)], ["failed", false])
+  await addReviewNote(id, { t: 2, note: "慢一点" })
+  install("gemini", `sed -i '0,/"queued"/s//"working"/' clip.mp4.review.json; echo 请先登录 >&2; exit 3`)
+  for (const expected of [
+    ["working", "open"],
+    ["working", "working"],
+  ]) {
+    await assert.rejects(reviewBatch(id, { send: "gemini" }), /请先登录/)
+    assert.match((await readReviewResponse(id)).batchRun?.message ?? "", /请先登录/)
+    assert.deepEqual([await statuses(id), batchRun().status, batchActive.has(id)], [expected, "failed", false])
+  }
+})
+
+test("notes are given back when the process that waited for the tool has died", async () => {
+  const { id, folder } = newWork()
+  for (const note of ["月亮再大一点", "慢一点"]) await addReviewNote(id, { t: 1, note, status: "queued" })
+  const run = (owner: object) => ({ status: "running", provider: "codex", owner, ids: ["n1"] })
+  save(join(folder, "review-batch-run.json"), run(currentProcessOwner()))
+  assert.deepEqual(await statuses(id), ["queued", "queued"])
+  save(join(folder, "review-batch-run.json"), run({ ...currentProcessOwner(), birth: "another" }))
+  assert.deepEqual(await statuses(id), ["open", "queued"])
+  assert.equal((await readReviewResponse(id)).batchRun?.status, "failed")
 })
 
 test("each tool gets pictures, folders and model in its own way", async () => {

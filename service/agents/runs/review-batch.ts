@@ -7,19 +7,19 @@ import {
   type AgentTool,
   type BatchRequest,
   type BatchResult,
-  type BatchRun,
   type ReviewNote,
 } from "../../../contracts/review-note.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { can } from "../../base/channel.ts"
-import { messageOf, run, writeJson } from "../../base/common.ts"
+import { messageOf, run } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { failure } from "../../base/messages/failure.ts"
 import type { RunOptions, RunResult } from "../../base/processes/run-program.ts"
 import { batchChanged, queueReviewBatch } from "../../notes/agent-notes.ts"
+import { failBatch, readBatchRun, recordBatchEnd, recordBatchStart } from "../../notes/batch-run.ts"
 import { projectRoot, readWork } from "../../notes/mirror/destination.ts"
 import { fileIds, internalId, noteIdsOf, readState } from "../../notes/mirror/state.ts"
-import { batchRunFile, readReview } from "../../notes/review-notes.ts"
+import { readStoredReview } from "../../notes/review-notes.ts"
 import { readOpenReview } from "../../notes/video-review.ts"
 import { commandAvailable } from "../../providers/llm/cli/cli-inspect.ts"
 import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
@@ -57,18 +57,18 @@ export async function reviewBatch(
   claim(jobId, options)
   let running: Promise<void> | undefined
   try {
-    const { result, reviewPath } = await handOver(jobId, request, options)
-    const record = (run: Omit<BatchRun, "provider">) =>
-      writeJson(batchRunFile(jobId), { status: run.status, provider, message: run.message })
     const cwd = await workingFolder(jobId)
-    await record({ status: "running" })
-    const ended = runReviewAgent(provider, { cwd, text: result.text, reviewPath }, options).then(
-      () => record({ status: "exited" }),
-      async error => {
-        // The tool's failure is the one to tell of.
-        await record({ status: "failed", message: messageOf(error) }).catch(() => {})
-        throw error
-      },
+    const { result, reviewPath } = await handOver(jobId, request, options)
+    const { ids, text } = result
+    const fail = async (error: unknown): Promise<never> => {
+      // The tool's failure is the one to tell of.
+      await failBatch(jobId, { provider, message: messageOf(error) }, ids).catch(console.error)
+      throw error
+    }
+    await recordBatchStart(jobId, provider, ids).catch(fail)
+    const ended = runReviewAgent(provider, { cwd, text, reviewPath }, options).then(
+      () => recordBatchEnd(jobId, provider),
+      fail,
     )
     // Nobody waits any more: how it ended stands in the record.
     if (options.background) running = ended.catch(() => {})
@@ -106,7 +106,9 @@ function claim(jobId: string, { canRunAgent = () => can("agentCli") }: BatchOpti
 async function handOver(jobId: string, request: BatchRequest, { internalIds, runner }: BatchOptions) {
   const { note = "", send, queue, expectedText } = request
   await getJob(jobId)
-  const read = await readReview(jobId)
+  // What a send left behind whose process has died can be handed over again.
+  await readBatchRun(jobId)
+  const read = await readStoredReview(jobId)
   const open = await readOpenReview(jobId)
   const state = (await readState(jobId)) ?? {}
   const known = noteIdsOf(read, state, { stored: true })

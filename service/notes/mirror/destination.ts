@@ -1,15 +1,14 @@
-// Where a work's open notes file belongs, how the work is described in it, and whose notes a file holds.
+// Where a work's open notes file belongs, and how the work is described in it.
 import { basename, dirname, join, relative, resolve, sep } from "node:path"
-import { fileURLToPath } from "node:url"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { OpenReview } from "../../../contracts/video-review.ts"
-import { readJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { dataDir } from "../../base/disk/paths.ts"
 import { FOREIGN_WORDS_RULE } from "../handoff-texts.ts"
 import { currentRender } from "../note-picture.ts"
 import type { ReviewContext } from "../video-review-format.ts"
+import { type WorkFiles, workFiles } from "../work-files.ts"
 import { EXTENSION, extensionOf, merge } from "./owned-fields.ts"
 
 export const REVIEW_FILE = "video-review.json"
@@ -36,12 +35,13 @@ export interface Work {
   job: Job | null
   project: Project | null
   destination: ReviewDestination
+  files: WorkFiles
 }
 
-export async function readWork(folder: string): Promise<Work> {
-  const optional = <T>(name: string) => readJson<T>(join(folder, name)).catch(() => null)
-  const [job, project] = await Promise.all([optional<Job>("job.json"), optional<Project>("project.json")])
-  return { id: basename(folder), folder, job, project, destination: reviewDestination(job ?? {}, project, folder) }
+export async function readWork(folder: string, files = workFiles(folder)): Promise<Work> {
+  const [job, project] = await Promise.all([files.optional<Job>("job.json"), files.optional<Project>("project.json")])
+  const destination = reviewDestination(job ?? {}, project, folder)
+  return { id: basename(folder), folder, job, project, destination, files }
 }
 
 const outsideOf = (project: Project | null) =>
@@ -66,7 +66,7 @@ export const separateFile = ({ id, destination: { root, images } }: Work) => joi
 
 /** The work as seen from a notes file: its paths are relative, so that they hold wherever the project is moved. */
 export async function contextOf(work: Work, file: string): Promise<ReviewContext> {
-  const { folder, project } = work
+  const { folder, project, files } = work
   const job = work.job ?? {}
   const { sourceVideo: video, sourceHtml: html, externalSource } = job
   const outside = outsideOf(project)
@@ -81,7 +81,7 @@ export async function contextOf(work: Work, file: string): Promise<ReviewContext
   const unexported = Boolean(start) && !(await isFile(film))
   const uri = from(unexported && root ? resolve(root, start!) : film)
   // Notes stay readable while a project has no picture.
-  const render = unexported ? await currentRender(folder).catch(() => undefined) : undefined
+  const render = unexported ? await currentRender(folder, files).catch(() => undefined) : undefined
   const composition = outside?.composition ?? externalSource?.composition
   return {
     media: defined({ uri, ...picture, render }),
@@ -106,29 +106,6 @@ function sourceKind(job: Job, outside?: Outside): NonNullable<ReviewContext["sou
   if (job.sourceHtml?.hyperframes || job.sourceKind === "hyperframes") return "hyperframes"
   if (job.sourceHtml) return "html"
   return outside || job.externalSource ? "remotion" : "other"
-}
-
-/** A file of ours says whose it is. One that another tool wrote is the work's when it describes the same film. */
-export async function belongsTo(open: OpenReview, work: Work, file: string): Promise<boolean> {
-  const ours = extensionOf(open)
-  if ("jobId" in ours || "sourceRoot" in ours) {
-    return (
-      ours.jobId === work.id && (ours.sourceRoot === undefined || ours.sourceRoot === resolve(work.destination.root))
-    )
-  }
-  const place = (path?: string) => path && resolvedFrom(dirname(file), path)
-  const film = ({ media, source }: ReviewContext) =>
-    JSON.stringify([place(media.uri), source?.kind, place(source?.root), source?.entry, source?.composition])
-  return film(open) === film(await contextOf(work, file))
-}
-
-function resolvedFrom(folder: string, path: string): string {
-  try {
-    return resolve(folder, path.startsWith("file:") ? fileURLToPath(path) : path)
-  } catch {
-    // The address of a file on another machine.
-    return path
-  }
 }
 
 /** `about` tells those who read the file without having been told of it. */

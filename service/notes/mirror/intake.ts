@@ -6,7 +6,7 @@ import { isRecord } from "../../../contracts/values.ts"
 import type { OpenReview } from "../../../contracts/video-review.ts"
 import { messageOf } from "../../base/common.ts"
 import type { applyAgentUpdate } from "../agent-updates.ts"
-import { focusSchema, MAX_REPLY, NOTE_ID, nextNoteId, type ReviewNote } from "../note-model.ts"
+import { focusSchema, HANDOFF_FIELDS, MAX_REPLY, NOTE_ID, nextNoteId, type ReviewNote } from "../note-model.ts"
 import { fromOpenReview, type OpenNote } from "../video-review-format.ts"
 import { EXTENSION, extensionOf } from "./owned-fields.ts"
 import type { Mirrored } from "./projection.ts"
@@ -24,6 +24,8 @@ export interface Known {
   remembers: boolean
   /** Whether this workspace has written the file: what stood there before may be anybody's. */
   isOurFile: boolean
+  /** The notes of the work whose file it was until its folder was moved: what stands there too is the user's. */
+  moved: ReviewNote[]
 }
 
 export interface Intake {
@@ -62,6 +64,29 @@ export function takeIn(file: OpenReview | null, stored: ReviewNote[], known: Kno
   }
   return intake
 }
+
+/**
+ * Takes in what lies at the usual place of a work that keeps a separate file. `usedIds` are those that no note may get. A
+ * process may die before it could remember this, so a note that is there already does not come again.
+ */
+export function takeInGuest(
+  file: OpenReview,
+  stored: ReviewNote[],
+  usedIds: Iterable<string>,
+  moved: ReviewNote[],
+): Intake {
+  const intake: Intake = { notes: [...stored], changed: false, adopted: new Map(), warnings: [] }
+  let latest = nextNoteId([...usedIds, ...stored.map(({ id }) => id)])
+  for (const open of file.notes) {
+    if (!open.target?.time || stored.some(note => saysSame(note, open))) continue
+    importNote(intake, file, open, latest, { isOurFile: false, moved })
+    latest = nextNoteId([latest])
+  }
+  return intake
+}
+
+const saysSame = ({ note, start }: ReviewNote, { body, target }: OpenNote) =>
+  note === body && start === target?.time?.start
 
 const agrees = (result: NoteResult, { status, agentReply, focus }: ReviewNote) =>
   result.status === status &&
@@ -104,7 +129,7 @@ function pairNotes(theirs: OpenNote[], ours: ReviewNote[], known: Known): void {
     const clashes = paired || renamed.has(open.id) || (namesake && !isOurs(namesake))
     if (!clashes && (NOTE_ID.test(open.id) || !time)) continue
     // Taken in already, by a process that died before it could remember that.
-    const twin = [...unwritten].find(({ note, start }) => note === open.body && start === time?.start)
+    const twin = [...unwritten].find(note => saysSame(note, open))
     if (twin) unwritten.delete(twin)
     external.set(open.id, twin?.id ?? freshId())
   }
@@ -133,29 +158,46 @@ export function isOurFile(file: OpenReview, { work, review, ids }: Pick<Mirrored
 }
 
 /** Decides whose words a note of the file holds: none are the user's that came with the film, whatever they say. */
-function originOf(open: OpenNote, { isOurFile }: Known): NoteOrigin | undefined {
+function originOf(open: OpenNote, isOurFile: boolean): NoteOrigin | undefined {
   if (isOurFile && !isRecord(extensionOf(open).origin)) return undefined
   const { type, name, model } = open.author ?? {}
   const writer = plainLine([name, model].filter(Boolean).join(" "), 60)
   return writer ? { [type === "agent" ? "tool" : "author"]: writer } : {}
 }
 
-function importNote(intake: Intake, { spec, media }: OpenReview, open: OpenNote, id: string, known: Known): void {
-  const { uri, render, sha256 } = media
-  const origin = originOf(open, known)
+function importNote(
+  intake: Intake,
+  { spec, media: { uri, render, sha256 } }: OpenReview,
+  open: OpenNote,
+  id: string,
+  { isOurFile, moved }: Pick<Known, "isOurFile" | "moved">,
+): void {
+  const same = moved.filter(note => !note.origin && saysSame(note, open))
+  const own = same.find(note => note.id === open.id) ?? same[0]
+  const origin = own ? undefined : originOf(open, isOurFile)
   try {
     const { notes } = fromOpenReview({ spec, media: { uri, render, sha256 }, notes: [{ ...open, id }] })
     for (const note of notes) {
       if (origin) note.origin = origin
       // An agent that was told to take these up was not the user's.
       if (origin && PENDING_STATUSES.includes(note.status)) note.status = "open"
-      intake.notes.push(note)
+      intake.notes.push(own ? answered(own, note) : note)
     }
     intake.changed = true
   } catch {
     // It stays in the file as it is, and must not keep the others out.
     intake.warnings.push(`${warningAbout(open.id)}内容不合约定，原样留在文件里`)
   }
+}
+
+/** What the user has written comes from where they wrote it; the file adds only what became of it. */
+function answered(own: ReviewNote, inFile: ReviewNote): ReviewNote {
+  const note = { ...own, id: inFile.id }
+  for (const field of HANDOFF_FIELDS) {
+    if (inFile[field] === undefined) delete note[field]
+    else Object.assign(note, { [field]: inFile[field] })
+  }
+  return note
 }
 
 /** The reply is always taken. Answers why the status was not. */

@@ -42,7 +42,7 @@ export async function projectOpen(mirrored: Mirrored, file: string, previous: Op
 
 /** Copies the shots that exist already into a folder beside the file, and names them in their notes. */
 export async function withShots(open: OpenReview, { work, review, ids }: Mirrored, file: string, folder: string) {
-  const shots = await noteShots(work.id, review.notes).catch(() => null)
+  const shots = await noteShots(work.id, review.notes, { files: work.files }).catch(() => null)
   if (!shots?.size) return open
   await mkdir(join(dirname(file), folder), { recursive: true })
   async function beside(shot: string): Promise<string> {

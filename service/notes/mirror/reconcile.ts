@@ -9,11 +9,13 @@ import { messageOf } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
-import { reviewFile, saveFailure } from "../note-file.ts"
-import { NOTE_ID } from "../note-model.ts"
+import { readInternalReview, reviewFile, saveFailure } from "../note-file.ts"
+import { NOTE_ID, type ReviewNote } from "../note-model.ts"
 import type { OpenNote } from "../video-review-format.ts"
+import type { WorkFiles } from "../work-files.ts"
 import { IMAGES_FOLDER, readWork } from "./destination.ts"
-import { type ApplyUpdate, isOurFile, takeIn, warningAbout } from "./intake.ts"
+import { type ApplyUpdate, type Intake, isOurFile, takeIn, takeInGuest, warningAbout } from "./intake.ts"
+import { extensionOf } from "./owned-fields.ts"
 import { type Mirrored, projectOpen, withShots } from "./projection.ts"
 import { writeAtomic } from "./shared-file.ts"
 import {
@@ -31,6 +33,8 @@ import { currentTarget, fallbackTarget, type Target } from "./target.ts"
 const MAX_WARNINGS = 20
 
 export interface SyncOptions {
+  /** What the caller has read of the work already. */
+  files?: WorkFiles
   /** False: take in only, and write nothing. */
   mirror?: boolean
   persist?: (review: Review) => Promise<unknown>
@@ -55,7 +59,7 @@ export interface SyncResult {
   reservedIds: string[]
 }
 
-type Pass = Mirrored & { state: ReviewState; warnings: string[] }
+type Pass = Mirrored & { state: ReviewState; warnings: string[]; tookFrom?: string }
 
 const resultsOf = (notes: Map<string, OpenNote>) => [...notes].map(([id, note]) => [id, resultFields(note)] as const)
 
@@ -67,8 +71,8 @@ export async function reconcileOpenReview(
 ): Promise<SyncResult> {
   const { mirror = true, persist, baselineOverrides, writtenOverrides, externalIdsOverrides } = options
   const [work, saved, stored] = await Promise.all([
-    readWork(jobPath(jobId)),
-    readState(jobId),
+    readWork(jobPath(jobId), options.files),
+    options.files ? options.files.once("state of the notes file", () => readState(jobId)) : readState(jobId),
     isFile(reviewFile(jobId)),
   ])
   const state = saved ?? {}
@@ -87,8 +91,10 @@ export async function reconcileOpenReview(
       baseline,
       remembers: saved !== null,
       isOurFile: target.previous !== null && isOurFile(target.previous, pass),
+      moved: await notesOf(target.movedFrom),
     }
-    const { notes, changed, adopted, warnings } = takeIn(target.previous, review.notes, known, applyUpdate)
+    const taken = takeIn(target.previous, review.notes, known, applyUpdate)
+    const { notes, changed, adopted, warnings } = await withGuest(pass, target, taken)
     const answered = [...adopted.keys()].map(warningAbout)
     pass.warnings = [...lasting.filter(text => !answered.some(start => text.startsWith(start))), ...warnings]
     if (changed) {
@@ -109,6 +115,24 @@ export async function reconcileOpenReview(
     if (mirror && codeOf(error) !== "REVIEW_SAVE_FAILED") await rememberIntake(pass, seen)
     throw error
   }
+}
+
+const notesOf = async (jobId: string | undefined): Promise<ReviewNote[]> =>
+  jobId
+    ? readInternalReview(jobId).then(
+        ({ notes }) => notes,
+        () => [],
+      )
+    : []
+
+/** Notes that came with the film in somebody else's file come in once, and their file stays as it is. */
+async function withGuest(pass: Pass, { previous, guest }: Target, taken: Intake): Promise<Intake> {
+  const owner = guest && String(extensionOf(guest.open).jobId)
+  if (!guest || owner === pass.state.tookFrom) return taken
+  pass.tookFrom = owner
+  const usedIds = reservedIds(pass, previous?.notes.map(({ id }) => id) ?? [])
+  const { notes, changed, warnings } = takeInGuest(guest.open, taken.notes, usedIds, await notesOf(guest.movedFrom))
+  return { ...taken, notes, changed: taken.changed || changed, warnings: [...taken.warnings, ...warnings] }
 }
 
 async function save(review: Review, persist: SyncOptions["persist"]): Promise<void> {
@@ -133,10 +157,11 @@ function ofOurNotes<T>({ review, ids }: Pass, entries: Iterable<readonly [string
 
 /** The file could not be written, but what it said is saved: taken in again, it would undo what the user does next. */
 async function rememberIntake(pass: Pass, seen: Map<string, OpenNote>): Promise<void> {
-  if (!seen.size) return
-  const { work, state, ids } = pass
+  const { work, state, ids, tookFrom = state.tookFrom } = pass
+  if (!seen.size && tookFrom === state.tookFrom) return
   await writeState(work.id, {
     ...state,
+    tookFrom,
     externalIds: Object.fromEntries(ids.external),
     writtenNotes: { ...state.writtenNotes, ...ofOurNotes(pass, seen) },
     baseline: { ...state.baseline, ...ofOurNotes(pass, resultsOf(seen)) },
@@ -152,7 +177,7 @@ async function writeMirror(pass: Pass, current: Target): Promise<ReviewLocation>
     return writeTarget(pass, target)
   })
 
-  const { work, state, ids, batchNote } = pass
+  const { work, state, ids, batchNote, tookFrom = state.tookFrom } = pass
   const { path, fallback, existingReview } = target
   const isFirst = (!fallback && !state.userWritten) || (existingReview && !state.location?.existingReview)
   const location: ReviewLocation = {
@@ -168,6 +193,7 @@ async function writeMirror(pass: Pass, current: Target): Promise<ReviewLocation>
     externalIds: Object.fromEntries(ids.external),
     deletedIds: [...ids.deleted],
     batchNote,
+    tookFrom,
     userWritten: state.userWritten === true || !fallback,
     writtenNotes: ofOurNotes(pass, written),
     baseline: ofOurNotes(pass, resultsOf(written)),

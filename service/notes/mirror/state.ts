@@ -29,6 +29,8 @@ export interface ReviewState {
   /** Removed from the work: an old copy of the file does not bring them back. */
   deletedIds?: string[]
   batchNote?: string
+  /** The owner of the file at the usual place whose notes have been taken in: they come once. */
+  tookFrom?: string
   /** A file has been written beside the source. */
   userWritten?: boolean
   writtenNotes?: Record<string, OpenNote>

@@ -7,7 +7,8 @@ import type { OpenReview } from "../../../contracts/video-review.ts"
 import { messageOf } from "../../base/common.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { parseOpenReview } from "../video-review-format.ts"
-import { belongsTo, REVIEW_FILE, separateFile, type Work } from "./destination.ts"
+import { REVIEW_FILE, separateFile, type Work } from "./destination.ts"
+import { type Holder, holderOf } from "./holder.ts"
 import { readShared } from "./shared-file.ts"
 
 export interface Target {
@@ -19,17 +20,25 @@ export interface Target {
   /** Null as well when it holds another work's notes. */
   previous: OpenReview | null
   occupied: boolean
+  /** The work here whose notes the file has held until now, elsewhere. */
+  movedFrom?: string
+  /** What lies at the usual place of a work with a separate file: notes to be taken in from a file that stays as it is. */
+  guest?: Guest
 }
+
+export type Guest = { open: OpenReview; movedFrom?: string }
 
 type Place = Pick<Target, "path" | "fallback" | "existingReview">
 
 /** Fails for a file that is not in order: one slip of an agent must not cost what it has written. */
-async function readPlace(work: Work, place: Place): Promise<Target> {
+async function readPlace(work: Work, place: Place): Promise<Target & { holder: Holder; open: OpenReview | null }> {
   const content = await readShared(place.path)
   const text = content?.toString()
   const open = text?.trim() ? parse(text, place.path) : null
-  const occupied = open !== null && !(await belongsTo(open, work, place.path))
-  return { ...place, content, previous: occupied ? null : open, occupied }
+  const holder: Holder = open ? await holderOf(open, work, place.path) : { is: "this" }
+  const occupied = holder.is === "unknown" || holder.is === "another"
+  const movedFrom = holder.is === "moved" ? holder.id : undefined
+  return { ...place, content, previous: occupied ? null : open, occupied, movedFrom, holder, open }
 }
 
 const MAX_NOTES = 2000
@@ -57,10 +66,16 @@ function parse(text: string, path: string): OpenReview {
 }
 
 export async function currentTarget(work: Work, location: ReviewLocation = {}): Promise<Target> {
-  const { path = work.destination.file, fallback = false, existingReview = false } = location
-  const target = await readPlace(work, { path, fallback, existingReview })
-  if (!target.occupied || fallback || existingReview) return target
-  return readPlace(work, { path: separateFile(work), fallback, existingReview: true })
+  const { path = "", fallback, existingReview } = location
+  if (path && fallback) return readPlace(work, { path, fallback, existingReview: false })
+  const reading = readPlace(work, { path: work.destination.file, fallback: false, existingReview: false })
+  // A file that the work no longer writes need not be in order.
+  const usual = await (existingReview ? reading.catch(() => null) : reading)
+  if (usual && !usual.occupied && !existingReview) return usual
+
+  const separate = await readPlace(work, { path: separateFile(work), fallback: false, existingReview: true })
+  const { open, holder, movedFrom } = usual ?? {}
+  return { ...separate, ...(open && holder?.is !== "another" && { guest: { open, movedFrom } }) }
 }
 
 export async function fallbackTarget(work: Work, warnings: string[]): Promise<Target> {

@@ -1,5 +1,7 @@
 // The batch block under the notes, and its checkboxes on their cards.
+
 import { createReviewBatch } from "../../notes/review-batch.ts"
+import { placedNotes } from "../../notes/review-brief.ts"
 import { t } from "../../text/i18n.ts"
 import { type EditorContext, part } from "../editor-context.ts"
 
@@ -15,10 +17,10 @@ export function installBatch({ inspector, state, ops, options, signal, listen, o
     copy: text => (options.copy ? options.copy(text) : Promise.reject(new Error(t("status.clipboardUnavailable")))),
     onReview({ notes }) {
       ops.storeDraft()
-      state.notes = notes
+      state.notes = placedNotes(notes, state.index)
       ops.renderTimeline()
       ops.renderInspector()
-      options.onNotes?.(notes)
+      options.onNotes?.(state.notes)
     },
     onChange: decorate,
     message: (text, failed) => ops.message(text, failed),

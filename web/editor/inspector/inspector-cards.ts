@@ -5,14 +5,10 @@ import { fill, fillList, keepingFocus, setText } from "../../notes/review-redraw
 import { reasonOf, reviewRoutes } from "../../notes/review-routes.ts"
 import { formatNumber, t } from "../../text/i18n.ts"
 import { type EditorContext, type NoteFilter, part } from "../editor-context.ts"
-import { alignTime, durationOf, fpsOf } from "../selection-frames.ts"
 import { inFilmOrder } from "../timeline-navigation.ts"
 import { emptyListHtml, noteCardHtml } from "./inspector-card-markup.ts"
 import { NOTE_LIMIT } from "./inspector-composer.ts"
 import { FILTERS } from "./inspector-markup.ts"
-
-/** A note's times are stored in milliseconds, so one that ends with the film may end this much after it. */
-const STORED_ROUNDING = 0.0005
 
 export const filteredNotes = (notes: readonly Note[], filter: NoteFilter) =>
   notes.filter(note => filter === "all" || isPending(note) === (filter === "pending"))
@@ -23,7 +19,7 @@ export function installNoteCards({ inspector, state, ops, options, drafts, liste
   const filters = Object.keys(FILTERS) as NoteFilter[]
   let composing = false
 
-  const draftKey = (id: string | null) => `${options.jobId}:note:${id}`
+  const draftKey = (id: string | null) => `note:${id}`
   const noteOf = (control: HTMLElement) =>
     state.notes.find(({ id }) => id === control.closest<HTMLElement>("[data-note-card]")?.dataset.noteCard)
 
@@ -100,17 +96,9 @@ export function installNoteCards({ inspector, state, ops, options, drafts, liste
   function updateNote(button: HTMLElement) {
     const [note, fields] = [noteOf(button), openFields()]
     if (!note || !fields) return
-    const length = durationOf(state.index)
-    const [start, end] = [note.start ?? note.t ?? Number.NaN, note.end ?? note.t ?? Number.NaN]
-    if (!(start >= 0 && end >= start && end <= length + STORED_ROUNDING)) {
-      return ops.message(t("editor.invalidNoteRange"), true)
-    }
     const text = fields.text.value.trim()
     if (!text || text.length > NOTE_LIMIT) return ops.message(t("editor.noteLength"), true)
-
-    const align = (seconds: number) => alignTime(seconds, fpsOf(state.index), length)
-    const range = { start: align(start), end: align(end), scope: note.scope ?? "moment" }
-    return change(note, { note: text, status: fields.status.value, ...range }, false)
+    return change(note, { note: text, status: fields.status.value }, false)
   }
 
   function completeNote(button: HTMLElement) {

@@ -15,30 +15,44 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
   const saveButtons = ["save-note", "save-note-queue"].map(name => part<HTMLButtonElement>(inspector, name))
   find("insert-asset").hidden = !options.onInsertAsset
 
-  const draftKey = () => `${options.jobId}:${selectionKey(state.selection)}`
+  const draftKey = () => selectionKey(state.selection)
   /** Whose text the field shows. During a drag the selection runs ahead of it. */
   let shownKey = draftKey()
+  let shownPlace = state.selection
   let saving: { key: string } | null = null
 
   const draftText = (key: string) => drafts.get(key)?.text ?? ""
   const focusComposer = () => input.focus({ preventScroll: true })
 
   function storeDraft() {
-    if (input.value) drafts.set(shownKey, { ...drafts.get(shownKey), text: input.value })
+    if (input.value) drafts.set(shownKey, { text: input.value, place: shownPlace })
     else drafts.delete(shownKey)
   }
 
   function carryDraft() {
     const [draft, key] = [drafts.get(shownKey), draftKey()]
-    if (!draft || drafts.has(key)) return
+    if (!draft || drafts.get(key)) return
     drafts.delete(shownKey)
-    drafts.set(key, draft)
+    drafts.set(key, { ...draft, place: state.selection })
     if (saving?.key === shownKey) saving.key = key
     shownKey = key
+    shownPlace = state.selection
+  }
+
+  function resumeDraft() {
+    const [key, draft] = drafts.latest() ?? []
+    if (!key || !draft?.place) return false
+    shownKey = key
+    shownPlace = draft.place
+    input.value = draft.text
+    // The keyboard stays where it is: in the text it would hold back the agent's next change.
+    ops.setSelection(draft.place, { focus: false, adjusts: true, chosen: false })
+    return true
   }
 
   function renderComposer() {
     shownKey = draftKey()
+    shownPlace = state.selection
     // Assigning even the same text would end a composition.
     if (input.value !== draftText(shownKey)) input.value = draftText(shownKey)
     const { rect, element } = state.selection
@@ -82,7 +96,7 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
     if (!state.destroyed) storeDraft()
     if (draftText(sent.key).trim() === note) drafts.delete(sent.key)
     if (state.destroyed) return
-    state.quick = false
+    Object.assign(state, { quick: false, chosen: false })
     renderComposer()
     const taken = ops.takeAnswer(saved, { message: t("editor.noteSaved"), queued: queue })
     // With nothing left to type the keys belong to the film again, and the page lets the agent's answer in.
@@ -96,11 +110,11 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
   function insertAsset() {
     storeDraft()
     const { value, selectionStart, selectionEnd } = input
-    const key = shownKey
+    const [key, place] = [shownKey, shownPlace]
     options.onInsertAsset?.({
       insertText(inserted) {
         const text = drafts.get(key)?.text ?? value
-        drafts.set(key, { text: text.slice(0, selectionStart) + inserted + text.slice(selectionEnd) })
+        drafts.set(key, { place, text: text.slice(0, selectionStart) + inserted + text.slice(selectionEnd) })
         if (state.destroyed || key !== shownKey) return
         ops.renderInspector()
         focusComposer()
@@ -117,5 +131,5 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
   })
 
   const dropDraft = () => drafts.delete(shownKey)
-  Object.assign(ops, { storeDraft, dropDraft, carryDraft, renderComposer, focusComposer, saveNote })
+  Object.assign(ops, { storeDraft, dropDraft, carryDraft, resumeDraft, renderComposer, focusComposer, saveNote })
 }

@@ -1,5 +1,5 @@
 // What follows a change of a note: the page is told, an agent gets its text, and the notes file is looked up again.
-import { agentBrief } from "../../notes/review-brief.ts"
+import { agentBrief, placedNotes } from "../../notes/review-brief.ts"
 import { showLine } from "../../notes/review-redraw.ts"
 import { reviewRoutes, withNote } from "../../notes/review-routes.ts"
 import {
@@ -73,7 +73,7 @@ export function installHandOver({ inspector, state, ops, options, onButtons }: E
 
   const takeAnswer: EditorOps["takeAnswer"] = async (note, { message, queued = false }) => {
     ops.storeDraft()
-    state.notes = withNote(state.notes, note)
+    state.notes = placedNotes(withNote(state.notes, note), state.index)
     ops.renderTimeline()
     ops.renderInspector()
     ops.message(queued ? t("editor.handedOver") : message)

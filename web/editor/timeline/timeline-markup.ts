@@ -101,7 +101,9 @@ export const sentenceBlocks = (index: FilmIndex) =>
     )
     .join("")
 
-function noteButton({ note, start, end }: PlacedNote, length: number, classes: string, top = "") {
+function noteButton({ note, ...span }: PlacedNote, length: number, classes: string, top = "") {
+  // The film may have become shorter than when the note was written.
+  const [start, end] = [span.start, span.end].map(seconds => Math.min(seconds, length))
   const place = start === end ? `left:${percent(start, length)}` : stretch(start, end, length)
   return `<button type="button" class="${classes}${start === end ? " pin" : ""}" data-note-id="${escapeHtml(note.id)}"
     data-state="${escapeHtml(note.status)}" title="${withStatus(note, note.note)}" style="${place};${top}"`
