@@ -5,6 +5,14 @@ import type { FocusPlace } from "./job-event-types.ts"
 export const AGENT_RUN_PROVIDERS = ["codex-cli", "claude-cli", "gemini-cli"] as const
 export type RunProvider = (typeof AGENT_RUN_PROVIDERS)[number]
 
+/** The tool that writes the user's storyboards comes first. */
+export const agentCandidates = (drafting?: string): RunProvider[] =>
+  AGENT_RUN_PROVIDERS.toSorted((a, b) => Number(b === drafting) - Number(a === drafting))
+
+/** A sign-in that cannot be seen counts. */
+export const isUsableAgent = (tool?: { installed?: boolean; loggedIn?: boolean | null }) =>
+  tool?.installed === true && tool.loggedIn !== false
+
 export const AGENT_NAMES: Readonly<Record<string, string>> = Object.freeze({
   "codex-cli": "Codex",
   "claude-cli": "Claude Code",
@@ -12,7 +20,14 @@ export const AGENT_NAMES: Readonly<Record<string, string>> = Object.freeze({
 } satisfies Record<RunProvider, string>)
 
 /** The tool and its sign-in command are named when the user has to connect it. */
-export type RunFailure = { code: string; message: string; provider?: string; loginCommand?: string }
+export type RunFailure = {
+  code: string
+  message: string
+  provider?: string
+  loginCommand?: string
+  /** What the tool itself gave as the reason, in its own language. */
+  reason?: string
+}
 
 export type NoteResult = { id: string; status: "done" | "wontfix"; agentReply?: string }
 

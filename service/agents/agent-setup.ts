@@ -6,7 +6,7 @@ import { messageOf } from "../base/common.ts"
 import { appDir, resolveDataDir, resolveWorkspaceDir } from "../base/disk/paths.ts"
 import { sourceStatusText } from "../base/messages/source-status.ts"
 
-export { detectAgentConfigKeys } from "./agent-config.ts"
+export { detectAgentConfigKeys } from "../providers/llm/cli/agent-config.ts"
 
 export const { createAgentSetupFragments, createBridgeSetup, projectInstructionSnippet } =
   createAgentSetup(sourceStatusText)

@@ -40,6 +40,7 @@ export function installAgentPanel(): void {
     },
     connect: () => openAdvancedPanel(canRun() ? "agentCliPanel" : "mcpHelpPanel"),
     connectionStatus: agentConnected,
+    account: () => page.state?.settings?.llm?.provider,
     onRun: showAgentRun,
   })
 }

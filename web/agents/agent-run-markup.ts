@@ -19,6 +19,8 @@ export interface PanelState {
   canRun: boolean
   /** Why the last start was refused. */
   connect?: RunError | null
+  /** The tool that the notes go to, where it is known. */
+  tool?: string
   busy?: boolean
 }
 
@@ -30,15 +32,16 @@ const connectRow = () => row(action("connect", "agent.connect"), action("copy", 
 const statusHtml = (run: AgentRun) =>
   `<p data-zr="agent-run-status" data-state="${escapeHtml(run.status)}" role="status">${escapeHtml(runText(run))}</p>`
 
-export function panelHtml({ run, queued, canRun, connect, busy = false }: PanelState): string {
+export function panelHtml({ run, queued, canRun, connect, tool, busy = false }: PanelState): string {
   if (!canRun) return storeHtml()
   if (run?.status === "running") return runningHtml(run)
   if (connect && COPY_CODES.includes(connect.code ?? "")) return reasonHtml(connect) + row(action("copy", "agent.copy"))
   const outcome = connect ? connectHtml(connect) : run ? endedHtml(run, busy) : ""
-  if (!queued) return `${outcome}<p class="hint" data-zr="agent-run-hint">${words("agent.hint")}</p>`
+  const target = tool ? `<span data-zr="agent-run-tool">${words("agent.tool", { name: agentName(tool) })}</span>` : ""
+  if (!queued) return `${outcome}<p class="hint" data-zr="agent-run-hint">${words("agent.hint")} ${target}</p>`
   const label = words(run?.status === "failed" ? "agent.retry" : "agent.start", { count: queued })
   const start = `<button type="button" class="secondary small" data-zr="agent-run-start"${busy ? " disabled" : ""}>${label}</button>`
-  return outcome + row(start)
+  return outcome + (target && `<p class="hint">${target}</p>`) + row(start)
 }
 
 function storeHtml(): string {

@@ -32,11 +32,12 @@ export function failureText(error?: RunError | null, provider = ""): string {
   const { code = "", message = "" } = error
   if (!FAILURE_CODES.includes(code)) return message || t("agent.fail.AGENT_FAILED", { name: agentName(provider) })
   const detail = code === "COMPILE_FAILED" || code === "RESTORE_FAILED" ? message.replace(/^[^:：]*[:：]\s*/, "") : ""
-  return t(`agent.fail.${code}`, {
+  const text = t(`agent.fail.${code}`, {
     name: agentName(error.provider || provider),
     login: error.loginCommand ?? "",
     detail,
   })
+  return error.reason ? `${text} ${error.reason}` : text
 }
 
 export function runText(run?: AgentRun | null): string {

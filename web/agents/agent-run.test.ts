@@ -48,6 +48,9 @@ test("without a tool that is signed in, the note waits and the page says what to
 
 test("a run shows its progress and can be cancelled", async () => {
   tools.plan("claude", { files: { "scenes/moon.tsx": scene("Sun") }, waits: true })
+  await bench.page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")))
+  await part("note-input").focus()
+  await says("agent-run-tool", "Notes go to Claude Code")
   await part("agent-run-start").click()
   await says("agent-run-status", "Claude Code is making changes (scene 2)")
   await says("agent-run-activity", "Edit scenes/moon.tsx")

@@ -1,5 +1,6 @@
 // Shows and drives the agent run of the open work. It writes only into its own places in the inspector, so that
 // nothing that is being typed there is disturbed.
+import { agentCandidates, isUsableAgent } from "../../contracts/agent-run.ts"
 import { copyText } from "../common/clipboard.ts"
 import type { Note, RouteCall } from "../notes/review-note.ts"
 import { keepingFocus } from "../notes/review-redraw.ts"
@@ -25,10 +26,13 @@ export interface AgentPanelOptions {
   /** Whether the user's own agent has connected. */
   connectionStatus?(): Promise<boolean>
   busy?(): boolean
+  /** What the choice of the tool depends on: it is asked for anew when this changes. */
+  account?(): string | undefined
   /** Hears of every record that a route has answered. */
   onRun?(run: AgentRun): void
 }
 
+type ToolReport = { current?: string; providers: { name: string; installed?: boolean; loggedIn?: boolean | null }[] }
 type RunAnswer = { run?: AgentRun | null; followUp?: boolean }
 type Refusal = Error & { code?: string; detail?: RunError }
 
@@ -37,16 +41,32 @@ export function createAgentRunPanel(options: AgentPanelOptions) {
   const runs = new Map<string, AgentRun>()
   const connectReasons = new Map<string, RunError>()
   let connected = false
+  let tool: string | undefined
+  let toolAskedFor: string | undefined
 
   const title = () => options.title?.() ?? ""
   const tell = ({ code, message }: Refusal) => toast(failureText({ code, message }))
+
+  /** Whoever sends notes knows beforehand who gets them. The tools are asked only when a note may be on its way. */
+  async function askTool(): Promise<void> {
+    const drafting = options.account?.() ?? ""
+    if (!canRun() || drafting === toolAskedFor) return
+    toolAskedFor = drafting
+    // Without an answer no tool is named; a start then says what is missing.
+    const report = (await options.api("/api/llm/providers").catch(() => null)) as ToolReport | null
+    if (drafting !== toolAskedFor) return
+    const isUsable = (name: string) => isUsableAgent(report?.providers.find(tool => tool.name === name))
+    tool = agentCandidates(report?.current).find(isUsable)
+    decorate()
+  }
 
   function decorate(): void {
     const jobId = options.jobId() ?? ""
     const run = runs.get(jobId)
     const notes = options.notes() ?? []
     const queued = notes.filter(({ status }) => status === "queued").length
-    const state = { run, queued, canRun: canRun(), connect: connectReasons.get(jobId), busy: options.busy?.() }
+    if (queued || tool) void askTool()
+    const state = { run, queued, canRun: canRun(), connect: connectReasons.get(jobId), tool, busy: options.busy?.() }
     fillSlot(root, "agent-run-slot", panelHtml(state))
     fillSlot(root, "agent-handoff-slot", handoffHtml({ title: title(), canRun: canRun(), connected }))
     for (const card of root.querySelectorAll<HTMLElement>("[data-note-card]")) {
@@ -113,6 +133,11 @@ export function createAgentRunPanel(options: AgentPanelOptions) {
     "agent-run-copy": () => options.copy(),
     "agent-run-copy-handoff": copyHandoff,
   }
+  root.addEventListener("focusin", askTool)
+  // The user may come back from a sign-in.
+  document.addEventListener("visibilitychange", () => {
+    if (!tool) toolAskedFor = undefined
+  })
   root.addEventListener("click", event => {
     const button = (event.target as Element).closest("button")
     if (!button?.dataset.zr?.startsWith("agent-run-")) return

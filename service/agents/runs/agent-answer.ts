@@ -4,6 +4,7 @@ import type { FocusPlace } from "../../../contracts/job-event-types.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { MAX_REPLY } from "../../notes/note-model.ts"
+import { extractJson } from "../../providers/llm/json-repair.ts"
 
 /** Codex takes only objects whose fields are all required, so what is optional stands as a choice of objects. */
 const object = (properties: Fields) => ({
@@ -31,14 +32,6 @@ export function parseLine(line: string): any {
   } catch {
     return undefined
   }
-}
-
-export function extractJson(given: unknown): any {
-  if (typeof given === "object" && given !== null) return given
-  const text = String(given ?? "").trim()
-  const fenced = /```(?:json)?(.*?)```/s.exec(text)?.[1] ?? ""
-  const braced = text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1)
-  return [text, fenced, braced].map(parseLine).find(value => value !== undefined)
 }
 
 export type AgentOutput = { answer?: unknown; error?: "AGENT_OUTPUT_INVALID" | "AGENT_FAILED"; detail?: string }

@@ -3,8 +3,8 @@ import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { AgentRun } from "../../../contracts/agent-run.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { codeOf } from "../../base/messages/failure.ts"
-import { cliError } from "../../providers/llm/cli/cli-error.ts"
+import { failure } from "../../base/messages/failure.ts"
+import { cliError, isLoginError } from "../../providers/llm/cli/cli-error.ts"
 import { agentCommands } from "../../providers/llm/cli/cli-inspect.ts"
 import { type Activity, followActivity } from "./agent-activity.ts"
 import { AGENT_OUTPUT_SCHEMA, type AgentResult, agentOutput, parseAgentResult } from "./agent-answer.ts"
@@ -22,15 +22,16 @@ export interface Attempt {
 }
 
 export async function invoke(run: AgentRun, attempt: Attempt, tools: RunCollaborators): Promise<AgentResult> {
-  const outputFile = join(attempt.copy.root, ANSWER_FILE)
-  await rm(outputFile, { force: true })
+  const { root } = attempt.copy
+  const outputFile = join(root, ANSWER_FILE)
+  // Settings that the first attempt has left would be obeyed by the second, and can start commands.
+  for (const name of [ANSWER_FILE, ".gemini", ".env"]) await rm(join(root, name), { recursive: true, force: true })
   const stdout = await runTool(run, attempt, outputFile, tools)
   const answerFile = (await isFile(outputFile)) ? await readFile(outputFile, "utf8").catch(() => "") : ""
 
   const { answer, error, detail = "" } = agentOutput(run.provider, stdout, answerFile)
   if (error) {
-    const isSignedOut = /not (?:logged|signed) in|login|unauthor/i.test(detail)
-    throw runError(isSignedOut ? "CLI_NOT_LOGGED_IN" : error, detail || error)
+    throw runError(isLoginError(detail) ? "CLI_NOT_LOGGED_IN" : error, detail || error)
   }
   try {
     return parseAgentResult(answer, run.noteIds)
@@ -41,7 +42,7 @@ export async function invoke(run: AgentRun, attempt: Attempt, tools: RunCollabor
 
 async function runTool({ provider }: AgentRun, attempt: Attempt, outputFile: string, tools: RunCollaborators) {
   const { copy, prompt, model, signal, onActivity } = attempt
-  const { command, args, input } = await agentInvocation(provider, {
+  const { command, args, input, env } = await agentInvocation(provider, {
     workspace: copy.root,
     prompt,
     images: copy.images,
@@ -57,6 +58,7 @@ async function runTool({ provider }: AgentRun, attempt: Attempt, outputFile: str
     const { stdout } = await tools.run(command, args, {
       cwd: copy.root,
       input,
+      env,
       timeout: 0,
       group: true,
       signal: AbortSignal.any([signal, limit.signal]),
@@ -67,8 +69,8 @@ async function runTool({ provider }: AgentRun, attempt: Attempt, outputFile: str
     assertNotCancelled(signal)
     if (limit.signal.aborted) throw runError("AGENT_TIMEOUT")
     const mapped = cliError(provider, agentCommands[provider].loginCommand, error)
-    const code = codeOf(mapped)
-    throw runError(isFailureCode(code) ? code : "AGENT_FAILED", mapped.message)
+    const { reason, message } = mapped
+    throw failure(reason ?? message, { code: isFailureCode(mapped.code) ? mapped.code : "AGENT_FAILED", reason })
   } finally {
     clearTimeout(timer)
   }

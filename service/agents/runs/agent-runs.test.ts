@@ -110,7 +110,7 @@ test("a run brings only storyboard and modules back, and an undo after a restart
 
   runs = service()
   const undos = await Promise.allSettled([runs.undo(jobId), runs.undo(jobId)])
-  assert.deepEqual(undos.map(({ status }) => status).join(), "fulfilled,rejected")
+  assert.deepEqual(undos.map(({ status }) => status).sort(), ["fulfilled", "rejected"])
   await until(() => events.at(-1)?.status === "undone" && events.at(-1)?.phase === "finished")
   assert.deepEqual(await files(), original)
   const { title, status, beforeRef } = await getJob(jobId)
@@ -149,12 +149,13 @@ test("however the agent fails, the work is as before and its notes can be sent a
     ["NO_CHANGES", { files: { "AGENTS.md": "mine" } }],
     ["AGENT_OUTPUT_INVALID", { files: newMoon(), answer: { notes: [{ id: "n999", status: "done" }] } }],
     ["CLI_NOT_LOGGED_IN", { fails: "Not logged in" }],
-    ["AGENT_FAILED", { fails: "secret-output" }],
+    ["AGENT_FAILED", { fails: 'secret-output\n{\n  "error": { "message": "out of quota" }\n}' }],
   ] as const) {
     tools.plan("gemini", ...planned)
     const { status, error } = await runThrough()
     assert.deepEqual([status, error?.code, (await note(id)).status], ["failed", code, "queued"])
     assert.doesNotMatch(error?.message ?? "", /secret-output/)
+    assert.equal(error?.reason, code === "AGENT_FAILED" ? "out of quota" : undefined)
     assert.deepEqual(await files(), original)
   }
   // Before the agent was even started.

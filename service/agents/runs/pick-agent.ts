@@ -1,4 +1,4 @@
-import { AGENT_RUN_PROVIDERS, type RunProvider } from "../../../contracts/agent-run.ts"
+import { agentCandidates, isUsableAgent, type RunProvider } from "../../../contracts/agent-run.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { agentCommands } from "../../providers/llm/cli/cli-inspect.ts"
@@ -13,14 +13,12 @@ export async function pickAgent(
   settings: Settings,
   inspect: RunCollaborators["inspectAgentCli"],
 ): Promise<{ provider: RunProvider; model?: string }> {
-  const configured = configuredProvider(settings)
-  const candidates = AGENT_RUN_PROVIDERS.toSorted((a, b) => Number(b === configured) - Number(a === configured))
+  const candidates = agentCandidates(configuredProvider(settings))
   const installed = new Set<RunProvider>()
   for (const provider of candidates) {
     const found = await inspect(provider).catch(() => undefined)
-    if (!found?.installed) continue
-    if (found.loggedIn !== false) return { provider, model: provider === "codex-cli" ? undefined : settings.llm?.model }
-    installed.add(provider)
+    if (isUsableAgent(found)) return { provider, model: provider === "codex-cli" ? undefined : settings.llm?.model }
+    if (found?.installed) installed.add(provider)
   }
   const [provider] = candidates
   const { message, ...reason } = runFailure(

@@ -66,16 +66,22 @@ test("a tool is started in the user's folder, one at a time, and its end settles
   assert.deepEqual([batchRun().status, await statuses(id)], ["exited", ["queued"]])
   assert.equal(readFileSync(join(project, "told"), "utf8"), text)
 
-  // It has taken up one of the two notes before it fails: the other one can be sent again.
+  // It obeys the settings of the folder that it starts in. It has taken up one of the two notes before it fails: the other
+  // one can be sent again.
   await updateReviewNote(id, "n1", { status: "open" })
   await addReviewNote(id, { t: 2, note: "慢一点" })
-  install("gemini", `sed -i '0,/"queued"/s//"working"/' clip.mp4.review.json; echo 请先登录 >&2; exit 3`)
+  install(
+    "gemini",
+    `cat >&2; echo >&2; sed -i '0,/"queued"/s//"working"/' '${join(project, "clip.mp4.review.json")}'
+    [ "$GEMINI_CLI_TRUST_WORKSPACE:$(ls -A)" = true: ] && echo "额度用完了 $*" >&2; exit 3`,
+  )
+  const failed = { message: /^Gemini 调用失败：额度用完了 .*--include-directories .*project / }
   for (const expected of [
     ["working", "open"],
     ["working", "working"],
   ]) {
-    await assert.rejects(reviewBatch(id, { send: "gemini" }), /请先登录/)
-    assert.match((await readReviewResponse(id)).batchRun?.message ?? "", /请先登录/)
+    await assert.rejects(reviewBatch(id, { send: "gemini" }), failed)
+    assert.match((await readReviewResponse(id)).batchRun?.message ?? "", failed.message)
     assert.deepEqual([await statuses(id), batchRun().status, batchActive.has(id)], [expected, "failed", false])
   }
 })
@@ -103,7 +109,16 @@ test("each tool gets pictures, folders and model in its own way", async () => {
     await line("claude-cli"),
     /--json-schema \{"type":"object"\} .*Grep --max-turns 60 --add-dir \/x .*--model m1$/,
   )
-  assert.match(await line("claude-cli", { outputSchema: undefined }), /--verbose --permission-mode .*Grep,Bash /)
+  // A run of the application has none of its tools; whoever works in the user's project has them, without being asked.
+  process.env.CODEX_HOME = workspace
+  save(join(workspace, "config.toml"), "[mcp_servers.sorvane]\n")
+  const ownTools = { "codex-cli": /sorvane.enabled=false/, "claude-cli": /--strict-mcp/, "gemini-cli": /--allowed-mcp/ }
+  for (const [provider, without] of Object.entries(ownTools)) {
+    assert.match(await line(provider), without)
+    assert.doesNotMatch(await line(provider, { outputSchema: undefined }), without)
+  }
+  const direct = await line("claude-cli", { outputSchema: undefined })
+  assert.match(direct, /--verbose --permission-mode .*Grep,Bash .*--setting-sources user --allowedTools mcp__sorvane,/)
   for (const provider of ["claude-cli", "gemini-cli"])
     assert.doesNotMatch(await line(provider, { model: "--yolo" }), /--model|yolo/)
   const { content } = JSON.parse((await agentInvocation("claude-cli", request)).input).message
@@ -111,6 +126,6 @@ test("each tool gets pictures, folders and model in its own way", async () => {
     content.map((item: any) => item.text ?? atob(item.source.data)),
     ["改", "png", "png"],
   )
-  assert.equal((await agentInvocation("gemini-cli", request)).input, "改\n截图：@a.png @../b.png")
+  assert.equal((await agentInvocation("gemini-cli", request)).input, "改\n截图（用 read_file 查看）：a.png ../b.png")
   await assert.rejects(agentInvocation("other", request), { code: "AGENT_UNSUPPORTED" })
 })

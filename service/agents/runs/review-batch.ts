@@ -1,6 +1,8 @@
 // Open notes go to the user's agent: as a text to copy, or by starting the agent's tool in the user's own project. Neither
 // settles a note: only the agent's answer does.
-import { dirname, resolve } from "node:path"
+import { symlink } from "node:fs/promises"
+import { dirname, join, resolve } from "node:path"
+import { AGENT_NAMES } from "../../../contracts/agent-run.ts"
 import { isForAgents } from "../../../contracts/note-origin.ts"
 import {
   AGENT_TOOLS,
@@ -21,9 +23,11 @@ import { projectRoot, readWork } from "../../notes/mirror/destination.ts"
 import { fileIds, internalId, noteIdsOf, readState } from "../../notes/mirror/state.ts"
 import { readStoredReview } from "../../notes/review-notes.ts"
 import { readOpenReview } from "../../notes/video-review.ts"
-import { commandAvailable } from "../../providers/llm/cli/cli-inspect.ts"
+import { exitError } from "../../providers/llm/cli/cli-error.ts"
+import { agentCommands, commandAvailable } from "../../providers/llm/cli/cli-inspect.ts"
+import { inOwnFolder } from "../../providers/llm/cli/gemini-folder.ts"
 import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
-import { agentInvocation, batchActive, legacyActive } from "./agent-invocation.ts"
+import { type AgentRequest, agentInvocation, batchActive, legacyActive } from "./agent-invocation.ts"
 import { batchReviewText, invalidBatch } from "./batch-text.ts"
 
 export { batchReviewText } from "./batch-text.ts"
@@ -138,9 +142,30 @@ async function workingFolder(jobId: string): Promise<string> {
 export async function runReviewAgent(
   provider: AgentTool,
   { cwd, text, reviewPath }: { cwd: string; text: string; reviewPath?: string },
-  { runner = run, onOutput }: RunnerOptions = {},
+  options: RunnerOptions = {},
 ): Promise<RunResult> {
-  const extraDirs = reviewPath && resolve(dirname(reviewPath)) !== resolve(cwd) ? [dirname(reviewPath)] : []
-  const { command, args, input } = await agentInvocation(`${provider}-cli`, { workspace: cwd, prompt: text, extraDirs })
-  return runner(command, args, { cwd, input, timeout: AGENT_TIMEOUT_MS, onOutput })
+  const notesDir = reviewPath && resolve(dirname(reviewPath)) !== resolve(cwd) ? [dirname(reviewPath)] : []
+  if (provider !== "gemini") return start(provider, { workspace: cwd, prompt: text, extraDirs: notesDir }, options)
+  const prompt = `${text}\n原工程在 ${cwd}；当前文件夹是空的，不要在这里写文件。`
+  return inOwnFolder(async workspace => {
+    const extraDirs = await Promise.all([cwd, ...notesDir].map((dir, index) => withoutComma(dir, workspace, index)))
+    return start(provider, { workspace, prompt, extraDirs }, options)
+  })
+}
+
+/** Gemini CLI takes a comma for the end of a folder's name. */
+async function withoutComma(dir: string, workspace: string, index: number): Promise<string> {
+  if (!dir.includes(",")) return dir
+  const link = join(workspace, `folder-${index + 1}`)
+  await symlink(dir, link, "junction")
+  return link
+}
+
+async function start(provider: AgentTool, request: AgentRequest, { runner = run, onOutput }: RunnerOptions) {
+  const name = `${provider}-cli` as const
+  const { command, args, input, env } = await agentInvocation(name, request)
+  const running = runner(command, args, { cwd: request.workspace, input, env, timeout: AGENT_TIMEOUT_MS, onOutput })
+  return running.catch(error => {
+    throw exitError(AGENT_NAMES[name], agentCommands[name].loginCommand, error)
+  })
 }

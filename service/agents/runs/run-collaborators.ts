@@ -26,7 +26,8 @@ const renderShot: ShotOptions["render"] = async request =>
 
 export const installedCollaborators = () => ({
   run,
-  inspectAgentCli: inspectAgentCli as (name: RunProvider) => Promise<Pick<AgentCliStatus, "installed" | "loggedIn">>,
+  inspectAgentCli: (name: RunProvider): Promise<Pick<AgentCliStatus, "installed" | "loggedIn">> =>
+    inspectAgentCli(name, { withVersion: false }),
   now: () => new Date(),
   canRunAgent: () => can("agentCli"),
   emit: (event: JobEvent) => jobEvents().emit(event),

@@ -28,7 +28,8 @@ export function runFailure(code: FailureCode, provider: RunProvider, cause: unkn
   const loginCommand = agentCommands[provider]?.loginCommand ?? ""
   const detail = messageOf(cause).split(/\r?\n/)[0].slice(0, 200)
   const message = fillText(FAILURES[code], { agent: AGENT_NAMES[provider] ?? provider, login: loginCommand, detail })
-  return { code, message, ...(code.startsWith("CLI_") && { provider, loginCommand }) }
+  const { reason } = Object(cause) as { reason?: string }
+  return { code, message, ...(code.startsWith("CLI_") && { provider, loginCommand }), ...(reason && { reason }) }
 }
 
 /** Thrown inside a run, which turns it into its failure record. */

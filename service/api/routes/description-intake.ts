@@ -38,7 +38,7 @@ const MAX_DESCRIPTION = 200
 const MAX_CLICK_AGE_MS = 60_000
 const MAX_ATTEMPTS = 3
 const FRAMES = new Map(Object.entries(ASPECT_SIZES).map(([aspect, [width, height]]) => [aspect, { width, height }]))
-const DRAFTING = ["codex-cli", "claude-cli", "openai-compatible"]
+const DRAFTING = ["codex-cli", "claude-cli", "gemini-cli", "openai-compatible"]
 const LOCAL_VOICES = ["system", "mlx-qwen", "sherpa-kokoro"]
 /** Well below the narration and still there in its gaps; the installed values leave a short film without music. */
 const MUSIC = { musicVolume: 0.32, musicDuckDb: -8 }

@@ -77,9 +77,9 @@ const SCHEMA_REFUSALS = [
   ["schema", "required", "must include"],
 ]
 
-/** Fixed words only: what a tool printed may hold private paths. */
+/** Fixed words and the tool's own reason: what else it printed may hold private paths. */
 export function descriptionProviderError(error: unknown, signal?: AbortSignal): DescriptionFailure {
-  const { name, code, message = "", stderr, errors, candidate = null } = (error ?? {}) as Fields
+  const { name, code, message = "", reason, stderr, errors, candidate = null } = (error ?? {}) as Fields
   const said = String(message)
   const text = [code, said, stderr].join("\n").toLowerCase()
   if (SCHEMA_REFUSALS.some(words => hasLineWith(text, words))) {
@@ -107,8 +107,8 @@ export function descriptionProviderError(error: unknown, signal?: AbortSignal): 
       "这台电脑上没找到所选的编稿 AI 工具（未安装）：可以在编稿设置里换一个已装好的，或先用样片做（不用 AI）。"
     return unavailable("CLI_NOT_INSTALLED", advice)
   }
-  const details = { code: "DESCRIPTION_PROVIDER_FAILED" }
-  return failure("编稿服务调用失败，请检查当前服务、登录状态或 API 配置后重试；你的描述已保留。", details)
+  const advice = "编稿服务调用失败，请检查当前服务、登录状态或 API 配置后重试；你的描述已保留。"
+  return failure(reason ? `${advice}（${reason}）` : advice, { code: "DESCRIPTION_PROVIDER_FAILED" })
 }
 
 const refused = (message: string, errors: unknown[], candidate: unknown) =>

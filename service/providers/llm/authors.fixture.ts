@@ -21,7 +21,15 @@ export type ToolReply = {
   leavesChild?: boolean
   floods?: boolean
 }
-export type ToolCall = { tool: string; args: string[]; input: string; cwd: string; files: string[]; pids: number[] }
+export type ToolCall = {
+  tool: string
+  args: string[]
+  input: string
+  cwd: string
+  files: string[]
+  pids: number[]
+  trusted?: string
+}
 
 const TOOL = `#!${process.execPath}
 const fs = require("node:fs"), path = require("node:path")
@@ -39,14 +47,15 @@ if (reply.leavesChild) {
   pids.push(child.pid)
 }
 const call = path.join(state, "call-" + process.hrtime.bigint())
-fs.writeFileSync(call, JSON.stringify({ tool, args, input, cwd: process.cwd(), files: fs.readdirSync("."), pids }))
+fs.writeFileSync(call, JSON.stringify({ tool, args, input, cwd: process.cwd(), files: fs.readdirSync("."), pids, trusted: process.env.GEMINI_CLI_TRUST_WORKSPACE }))
 fs.renameSync(call, call + ".json")
 if (reply.hangs) return setInterval(() => {}, 1000)
 const { answer } = reply, text = typeof answer === "string" ? answer : JSON.stringify(answer)
 if (reply.floods) for (const stream of [process.stdout, process.stderr]) stream.write("no select schema ".repeat(600000))
 if (answer !== undefined && tool === "codex") fs.writeFileSync(args[args.indexOf("-o") + 1], text)
 else if (answer !== undefined) console.log(JSON.stringify(tool === "claude"
-  ? { structured_output: answer, usage: { output_tokens: 7 } } : { response: text, stats: { models: { pro: 7 } } }))
+  ? { type: "result", subtype: "success", is_error: false, structured_output: answer, usage: { output_tokens: 7 } }
+  : { session_id: "232d2edd", response: text, stats: { models: { pro: 7 } } }))
 process.stdout.write(reply.stdout ?? "")
 process.stderr.write(reply.stderr ?? "")
 process.exitCode = reply.exit ?? 0

@@ -57,3 +57,13 @@ export function parsedJson(text: unknown): unknown {
     return undefined
   }
 }
+
+/** The JSON in what a model has said: it may think aloud before it, fence it, or put a sentence around it. */
+export function extractJson(given: unknown): any {
+  if (typeof given === "object" && given !== null) return given
+  const text = String(given ?? "").trim()
+  const answer = text.slice(text.lastIndexOf("</think>") + 1)
+  const fenced = /```(?:json)?(.*?)```/s.exec(answer)?.[1]
+  const braced = answer.slice(answer.indexOf("{"), answer.lastIndexOf("}") + 1)
+  return [text, fenced, braced].map(parsedJson).find(value => value !== undefined)
+}

@@ -8,6 +8,7 @@ import { failure } from "../../base/messages/failure.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
 import {
   compactSchema,
+  extractJson,
   invalidJsonErrors,
   jsonRepairAttempts,
   parsedJson,
@@ -15,7 +16,10 @@ import {
   storyboardErrors,
 } from "./json-repair.ts"
 import { type Post, patientPost } from "./patient-post.ts"
+import { strictSchema } from "./strict-schema.ts"
 import { ANSWER_FILE, type LlmProvider, LOG_FILE, type StoryboardRequest } from "./types.ts"
+
+const MIN_SECRET = 12
 
 type Parts = { fetchImpl?: Post; writeFile?: (file: string, text: string) => Promise<void> }
 type Message = { role: "system" | "user" | "assistant"; content: string }
@@ -37,7 +41,7 @@ export function createOpenAiCompatibleProvider(
     ]
     const format = isFreeForm
       ? { type: "json_object" }
-      : { type: "json_schema", json_schema: { name: "storyboard", strict: true, schema } }
+      : { type: "json_schema", json_schema: { name: "storyboard", strict: true, schema: strictSchema(schema) } }
     // Where the service enforces the schema, the caller's check is the only one.
     const isChecked = isFreeForm && !singleAttempt
 
@@ -47,7 +51,7 @@ export function createOpenAiCompatibleProvider(
       if (isChecked && !errors.length) errors = await storyboardErrors(board, source, settings)
       if (!errors.length) {
         const log = `${to} 的 openai-compatible 编稿请求完成；输出 ${structuredOutput}；尝试 ${attempt} 次`
-        await writeFile(join(jobDir, ANSWER_FILE), text)
+        await writeFile(join(jobDir, ANSWER_FILE), parsedJson(text) === undefined ? JSON.stringify(board) : text)
         await writeFile(join(jobDir, LOG_FILE), log)
         return { board, log }
       }
@@ -82,7 +86,9 @@ function chatService(url: URL, keyEnv: string, post: Post) {
   const to = `发往 ${url.host}`
   const key = process.env[keyEnv]
   if (!key) throw new Error(`${to} 前未设置环境变量 ${keyEnv}`)
-  const redact = (text: string) => text.replaceAll(key, "[redacted]").replaceAll(encodeURIComponent(key), "[redacted]")
+  // Services that need no key are given a word such as "ollama", which any answer may hold.
+  const secrets = key.length < MIN_SECRET ? [] : [key, encodeURIComponent(key)]
+  const redact = (text: string) => secrets.reduce((left, secret) => left.replaceAll(secret, "[redacted]"), text)
   const holdsKey = (text = "") => redact(text) !== text
   const failedAt = (step: string) => (error: unknown) => {
     throw new Error(`${to} 的${step}失败：${redact(messageOf(error))}`)
@@ -97,7 +103,7 @@ function chatService(url: URL, keyEnv: string, post: Post) {
     if (status < 200 || status > 299) throw new Error(`${to} 的编稿请求失败 (${status})；请检查服务配置与账户权限`)
     if (holdsKey(received)) throw new Error(`${to} 的响应检查失败：服务返回了凭证内容，已拒绝保存`)
     const text = answerText(parsedJson(received))
-    const board = parsedJson(text)
+    const board = extractJson(text)
     // Escapes or a cut between parts may have hidden it until now.
     if (holdsKey(JSON.stringify(board))) throw new Error(`${to} 的响应检查失败：分镜包含凭证内容，已拒绝保存`)
     return { text, board }

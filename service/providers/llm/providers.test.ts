@@ -57,6 +57,7 @@ test("Codex gets the prompt as its input, and only what is plainly a model as an
     'web_search="disabled"',
   ]
   assert.equal(first.input, "--yolo $(id)")
+  assert.doesNotMatch(plain.read("storyboard.schema.json"), /maxLength/)
   assert.deepEqual(first.args, [
     ...start,
     "--output-schema",
@@ -88,6 +89,7 @@ test("Claude Code answers once, also from a run that was stopped at its turn lim
   assert.deepEqual(await result, { board: BOARD, log: "claude-cli 编稿完成；尝试 1 次", usage: [{ n: 1 }] })
   assert.equal(read("storyboard.ai.json"), `${JSON.stringify(BOARD)}\n`)
   const [{ args, input }] = tools.calls()
+  assert.match(args.join(" "), / --max-turns 4 .* --setting-sources user /)
   assert.deepEqual(args.slice(-3), ["--disable-slash-commands", "--input-format", "stream-json"])
   assert.deepEqual(JSON.parse(input).message.content[1].source, {
     type: "base64",
@@ -105,23 +107,26 @@ test("Claude Code answers once, also from a run that was stopped at its turn lim
 })
 
 test("Gemini CLI is shown its mistakes twice", async () => {
-  tools.reply(
-    { answer: `好的：\n\`\`\`json\n${JSON.stringify(BOARD)}\n\`\`\`` },
-    { answer: ONE_SCENE },
-    { answer: draftedTides("不在原文") },
-  )
+  tools.reply({ answer: "好的：{" }, { answer: ONE_SCENE }, { answer: draftedTides("不在原文") })
   const { result, progress } = ask({ provider: "gemini-cli", model: "pro" }, { images: [picture] })
   assert.equal((await result).usage?.length, 3)
   assert.deepEqual(
     progress,
     [1, 2].map(n => `gemini-cli 分镜校验未通过，正在修正（重试 ${n}/2）`),
   )
-  const { input, args, files, cwd } = tools.calls()[2]
+  const { input, args, files, cwd, trusted } = tools.calls()[2]
   assert.match(
     input,
-    /参考图片：@image-1\.png\n上次输出：\n\{\}\n.*\n.*JSON_INVALID.*\n上次输出：\n.*月亮在拉.*\n.*\n.*个场景/,
+    /用 read_file 查看）：image-1\.png\n上次输出：\n\{\}\n.*\n.*JSON_INVALID.*\n上次输出：\n.*月亮在拉.*\n.*\n.*个场景/,
   )
-  assert.deepEqual([args.slice(-2), files, existsSync(cwd)], [["--model", "pro"], ["image-1.png"], false])
+  assert.deepEqual(
+    [args.slice(-2), files],
+    [
+      ["--model", "pro"],
+      ["image-1.png", "tools.toml"],
+    ],
+  )
+  assert.deepEqual([trusted, existsSync(cwd)], ["true", false], "only a folder of ours is trusted")
 
   tools.reply({ answer: { title: 1 } })
   const failing = ask({ provider: "gemini-cli" })
@@ -141,6 +146,7 @@ test("a tool's failure is named, and its output is not repeated", async () => {
     [{ stdout: JSON.stringify({ is_error: true, result: "Invalid API key · secret" }) }, "CLI_NOT_LOGGED_IN"],
     [{ stdout: "No usable secret credentials" }, "CLI_NOT_LOGGED_IN"],
     [{ stdout: JSON.stringify({ error: { message: "overloaded secret" } }) }, "CLI_FAILED"],
+    [{ stderr: 'my secret 401\n{\n"error": { "message": "overloaded" } }', exit: 1 }, "CLI_FAILED"],
     [{ floods: true, exit: 1 }, "CLI_FAILED"],
     [{ floods: true }, "CLI_SCHEMA_INVALID"],
     [{}, "CLI_SCHEMA_INVALID"],
@@ -191,15 +197,25 @@ test("a chat service that is free in its form is asked to repair; one that enfor
     "system,user,assistant,user,assistant,user",
   )
 
+  process.env.PXN_LLM_API_KEY = "ollama"
+  const thinking = `<think>{"title": 1}? No.</think>\nHere it is, from ollama:\n\`\`\`json\n${text}\n\`\`\``
+  chat.reply({ content: thinking })
+  const thoughtful = ask(service("json_object"))
+  assert.deepEqual((await thoughtful.result).board, BOARD)
+  assert.equal(thoughtful.read("storyboard.ai.json"), text)
+  process.env.PXN_LLM_API_KEY = KEY
+
   chat.reply({ content: "抱歉" })
   await assert.rejects(ask(service("json_schema")).result, {
     message: /（1 次尝试）：整份分镜 \/ \[JSON_INVALID\]/,
     candidate: null,
   })
-  assert.deepEqual(
-    chat.requests.map(({ body }) => body.response_format.json_schema.schema),
-    [buildAiStoryboardSchema()],
-  )
+  const [{ schema }] = chat.requests.map(({ body }) => body.response_format.json_schema)
+  assert.doesNotMatch(JSON.stringify(schema), /minLength|maxLength|\$schema/)
+  assert.deepEqual(schema.properties.title, {
+    type: "string",
+    description: "影片主标题，建议 22 字以内；至少 1 个字符，最多 60 个字符",
+  })
 })
 
 test("the key goes into its header and nowhere else, and the content to no other address", async () => {

@@ -80,6 +80,10 @@ const CONTENT_FAILURES = new Set([
   "DOCUMENT_TEXT_TOO_LONG",
   "DOCUMENT_EXTRACTION_FAILED",
   "DESCRIPTION_VALIDATION_FAILED",
+  // Their messages end with the tool's own reason, by which no page could know them.
+  "DESCRIPTION_PROVIDER_FAILED",
+  "CLI_FAILED",
+  "CLI_NOT_LOGGED_IN",
 ])
 
 /** Marks a work failed, in words for its user; what a program said stays in the log. */

@@ -8,6 +8,7 @@ const EXTERNAL = "__external"
 const ACCOUNTS = new Map([
   ["codex-cli", { provider: "ChatGPT", vendor: "OpenAI" }],
   ["claude-cli", { provider: "Claude", vendor: "Anthropic" }],
+  ["gemini-cli", { provider: "Gemini", vendor: "Google" }],
   ["openai-compatible", { provider: "API", vendor: "API" }],
 ])
 

@@ -1,15 +1,14 @@
 // Claude Code and Gemini CLI as authors: both answer with one JSON envelope on their standard output.
 import { writeFile } from "node:fs/promises"
-import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { JsonSchema } from "../../../../contracts/json-schema.ts"
 import type { VideoSettings } from "../../../../contracts/settings.ts"
 import type { StoryboardDiagnostic } from "../../../../contracts/storyboard-validation.ts"
 import { isRecord } from "../../../../contracts/values.ts"
-import { inTemporaryFolder } from "../../../base/disk/pending.ts"
 import { failure } from "../../../base/messages/failure.ts"
 import { run as runProgram } from "../../../base/processes/run-program.ts"
 import {
+  extractJson,
   invalidJsonErrors,
   jsonRepairAttempts,
   parsedJson,
@@ -19,7 +18,8 @@ import {
 import { storyboardTimeLimitMs } from "../storyboard-wait.ts"
 import { ANSWER_FILE, type LlmProvider, LOG_FILE, type StoryboardRequest, type StoryboardResult } from "../types.ts"
 import { type AgentCall, claudeCall, geminiCall } from "./agent-call.ts"
-import { cliError, isLoginError } from "./cli-error.ts"
+import { cliError, isLoginError, tellsOfLogin } from "./cli-error.ts"
+import { inOwnFolder } from "./gemini-folder.ts"
 import { localImages } from "./local-images.ts"
 
 export { cliError, isLoginError, localImages }
@@ -39,8 +39,7 @@ export function createAgentCliProvider(
   async function generateStoryboard(request: StoryboardRequest) {
     const images = await localImages(request.images)
     if (command === "claude") return ask(tool, await claudeCall(request, images, model), request)
-    const askIn = async (cwd: string) => ask(tool, await geminiCall(request, { images, cwd }, model), request)
-    return images.length ? inTemporaryFolder(join(tmpdir(), "pxn-llm-images-"), askIn) : askIn(request.jobDir)
+    return inOwnFolder(async cwd => ask(tool, await geminiCall(request, { images, cwd }, model), request))
   }
 
   return { name: tool.name, generateStoryboard }
@@ -92,13 +91,13 @@ async function ask(tool: Tool, call: AgentCall, request: StoryboardRequest): Pro
 /** Fails when the tool did; an answer that is no JSON can still be repaired. */
 async function runOnce(
   { command, run }: Tool,
-  { args, input, cwd }: AgentCall,
+  { args, input, cwd, env }: AgentCall,
   deadline: number,
   signal?: AbortSignal,
 ) {
   const timeout = signal ? 0 : deadline - Date.now()
   if (!signal && timeout <= 0) throw new Error("编稿时间已用完")
-  const { stdout } = await run(command, args, { input, cwd, timeout, signal, group: true })
+  const { stdout } = await run(command, args, { input, cwd, env, timeout, signal, group: true })
   const refused = () => failure(`${command} 没有给出回答`, { stdout })
 
   const parsed = parsedJson(stdout)
@@ -108,9 +107,9 @@ async function runOnce(
     // A run that was stopped at its turn limit can still carry a finished answer.
     if (!structured || isLoginError(JSON.stringify(error ?? errors ?? result ?? envelope))) throw refused()
   }
-  const board = command === "claude" ? structured : parsedJson(response)
+  const board = command === "claude" ? structured : extractJson(response)
   const isUnreadable = !isRecord(parsed) || (command === "gemini" && board === undefined)
-  if (isUnreadable && isLoginError(stdout)) throw refused()
+  if (isUnreadable && tellsOfLogin({ stdout })) throw refused()
   return { board, isUnreadable, used: envelope.usage ?? (isRecord(stats) ? stats.models : undefined) }
 }
 

@@ -1,7 +1,7 @@
 // Finding, installing and signing in to the agent tools, with shell scripts in their places.
 import assert from "node:assert/strict"
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import { beforeEach, test } from "node:test"
 import { until } from "../../../agents/runs/stand-in.fixture.ts"
 import { scratchWorkspace } from "../../../api/http/server.fixture.ts"
@@ -13,6 +13,7 @@ import { type InstallOptions, startCliInstall } from "./cli-install.ts"
 import { startCliLogin } from "./cli-login.ts"
 import { loginOutput } from "./cli-relay.ts"
 import { openLoginBrowser } from "./login-browser.ts"
+import { STATUSES } from "./recorded.fixture.ts"
 
 const home = scratchWorkspace()
 const bin = join(home, "bin")
@@ -33,11 +34,11 @@ beforeEach(() => {
 
 test("signed in, signed out and unknown are told apart", async () => {
   for (const [name, script, loggedIn] of [
-    ["codex", "echo Logged in using ChatGPT >&2", true],
-    ["codex", "echo NOT LOGGED IN; exit 1", false],
+    ...STATUSES.map(
+      ([tool, printed, exit, is]) =>
+        [tool, `echo '${printed}' >&${tool === "codex" ? 2 : 1}; exit ${exit}`, is] as const,
+    ),
     ["codex", "echo broken; exit 1", null],
-    ["claude", `echo '{"loggedIn":true}'`, true],
-    ["claude", `echo '{"loggedIn":false}'; exit 1`, false],
     ["claude", "echo not logged in", null],
     ["gemini", "", false],
   ] as const) {
@@ -46,6 +47,19 @@ test("signed in, signed out and unknown are told apart", async () => {
     assert.deepEqual([found.version, found.loggedIn, found.available], ["1.2", loggedIn, loggedIn !== false], script)
     assert.equal(found.loginEvidence.endsWith("登录状态未知"), loggedIn === null)
   }
+
+  // Neither status tells of a key that is set otherwise.
+  const seen = async (name: "codex" | "gemini", file: string, text: string) => {
+    mkdirSync(dirname(join(home, file)), { recursive: true })
+    writeFileSync(join(home, file), text)
+    program(name, "echo Not logged in; exit 1")
+    return (await inspectAgentCli(`${name}-cli`, { withVersion: false })).loggedIn
+  }
+  assert.equal(await seen("codex", ".codex/config.toml", 'model_provider = "openai"\n'), false)
+  assert.equal(await seen("codex", ".codex/config.toml", 'model_provider = "azure"\n'), null)
+  assert.equal(await seen("gemini", ".gemini/settings.json", '{"ui":{"theme":"x"}}'), false)
+  const chosen = { security: { auth: { selectedType: "gemini-api-key" } } }
+  assert.equal(await seen("gemini", ".gemini/settings.json", JSON.stringify(chosen)), null)
   const missing = await inspectAgentCli("codex-cli", { hasCommand: name => name === "node" })
   assert.deepEqual([missing.status, missing.installReady], ["planned", false])
 })
@@ -121,7 +135,10 @@ test("of a sign-in's links only the maker's own are announced, once, also withou
 })
 
 test("Gemini's dialogue runs in a terminal, takes Enter, and ends when the user says so", async () => {
-  program("gemini", `[ -t 0 ] && printf 'Continue? ' && read answer && echo "pid $$" && exec sleep 600`)
+  program(
+    "gemini",
+    `[ -t 0 ] && [ "$(stty size)" = "40 120" ] && printf 'Continue? ' && read answer && echo "pid $$" && exec sleep 600`,
+  )
   const login = await startCliLogin("gemini-cli", { onOutput })
   await until(() => output.includes("Continue?"))
   assert.throws(() => login.input("x"), /无效的登录交互/)

@@ -1,5 +1,5 @@
 // Which agent tools this machine has, and whether they are signed in. The tools keep their credentials: none is read.
-import { access } from "node:fs/promises"
+import { access, readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import { NODE_DOWNLOAD_URL } from "../../../../contracts/app-constants.ts"
@@ -10,6 +10,8 @@ import { type RunResult, run } from "../../../base/processes/run-program.ts"
 import { toolAddresses } from "./cli-addresses.ts"
 
 const PROBE_TIMEOUT_MS = 5000
+/** Gemini CLI loads for as long as this takes on a busy machine. */
+const VERSION_TIMEOUT_MS = 20_000
 
 const tool = (command: string, loginArgs: string[], loginCommand: string, installCommand: string) => ({
   command,
@@ -95,18 +97,24 @@ export interface CliProbes {
   runImpl?: typeof run
   existsImpl?: (file: string) => boolean | Promise<boolean>
   home?: string
+  /** Without it the answer comes at once. */
+  withVersion?: boolean
 }
 
 export async function inspectAgentCli(name: AgentCli, probes: CliProbes = {}): Promise<AgentCliStatus> {
   const refused = editionRefusal(name)
   if (refused) return refused
-  const { hasCommand = commandAvailable, runImpl = run } = probes
+  const { hasCommand = commandAvailable, runImpl = run, withVersion = true } = probes
   const { command, loginCommand, installCommand } = agentCommands[name]
   const ask = (...args: string[]) => runImpl(command, args, { timeout: PROBE_TIMEOUT_MS })
 
   const installed = await hasCommand(command)
-  const version = installed ? await ask("--version").then(firstLine, () => null) : null
-  const login = installed ? await inspectLogin(name, ask, probes) : { loggedIn: false, loginEvidence: "CLI 未安装" }
+  const [version, login] = await Promise.all([
+    installed && withVersion
+      ? runImpl(command, ["--version"], { timeout: VERSION_TIMEOUT_MS }).then(firstLine, () => null)
+      : null,
+    installed ? inspectLogin(name, ask, probes) : { loggedIn: false, loginEvidence: "CLI 未安装" },
+  ])
   const planned = !installed || !isSupportedCli(name)
   return {
     name,
@@ -136,10 +144,12 @@ function editionRefusal(name: AgentCli): AgentCliStatus | undefined {
 
 const STATUS_QUERIES = { "codex-cli": ["login", "status"], "claude-cli": ["auth", "status", "--json"] }
 const CREDENTIAL_FILES = {
-  "gemini-cli": ".gemini/oauth_creds.json",
-  "qwen-cli": ".qwen/oauth_creds.json",
-  "kimi-cli": ".kimi-code/config.toml",
+  // The second holds a key that was typed into the tool, the third one that the user has written down for it.
+  "gemini-cli": [".gemini/oauth_creds.json", ".gemini/gemini-credentials.json", ".gemini/.env"],
+  "qwen-cli": [".qwen/oauth_creds.json"],
+  "kimi-cli": [".kimi-code/config.toml"],
 }
+const GEMINI_KEYS = ["GEMINI_API_KEY", "GOOGLE_GENAI_USE_VERTEXAI", "GOOGLE_GENAI_USE_GCA"]
 const SIGNED_OUT = /not logged in/i
 
 async function inspectLogin(
@@ -149,20 +159,42 @@ async function inspectLogin(
 ): Promise<Login> {
   if (name === "codex-cli" || name === "claude-cli") {
     const query = STATUS_QUERIES[name]
-    const loggedIn = await ask(...query).then(name === "codex-cli" ? codexAnswer : claudeAnswer, failedAnswer)
+    const answer = await ask(...query).then(name === "codex-cli" ? codexAnswer : claudeAnswer, failedAnswer)
     const evidence = `${agentCommands[name].command} ${query.join(" ")}（本机状态，未验证云端会话有效性）`
-    return { loggedIn, loginEvidence: loggedIn === null ? `${evidence}；状态查询失败，登录状态未知` : evidence }
+    if (answer === false && name === "codex-cli" && (await codexNeedsNoAccount(home))) {
+      return { loggedIn: null, loginEvidence: "Codex 使用单独配置的密钥或模型服务；有效性未知" }
+    }
+    return { loggedIn: answer, loginEvidence: answer === null ? `${evidence}；状态查询失败，登录状态未知` : evidence }
   }
-  const file = CREDENTIAL_FILES[name]
-  const folder = (name === "gemini-cli" && process.env.GEMINI_CLI_HOME) || home
-  return (await existsImpl(join(folder, file)))
-    ? { loggedIn: null, loginEvidence: `${file}存在；仅检测文件存在，登录有效性未知` }
-    : { loggedIn: false, loginEvidence: `${file}不存在；未检测到账号登录` }
+  const isGemini = name === "gemini-cli"
+  const folder = (isGemini && process.env.GEMINI_CLI_HOME) || home
+  for (const file of CREDENTIAL_FILES[name]) {
+    if (!(await existsImpl(join(folder, file)))) continue
+    return { loggedIn: null, loginEvidence: `${file}存在；仅检测文件存在，登录有效性未知` }
+  }
+  if (isGemini && (GEMINI_KEYS.some(key => process.env[key]) || (await hasChosenKey(folder)))) {
+    return { loggedIn: null, loginEvidence: "已设置 Gemini 的登录方式或密钥；有效性未知" }
+  }
+  return { loggedIn: false, loginEvidence: `${CREDENTIAL_FILES[name][0]}不存在；未检测到账号登录` }
 }
 
-function codexAnswer({ stdout, stderr }: RunResult): boolean {
+const textOf = (...path: string[]) => readFile(join(...path), "utf8").catch(() => "")
+
+/** Its status tells of its own account only. */
+async function codexNeedsNoAccount(home: string): Promise<boolean> {
+  const folder = process.env.CODEX_HOME || join(home, ".codex")
+  const hasOwnService = /^model_provider\s*=\s*["'](?!openai["'])/m
+  return Boolean(process.env.CODEX_API_KEY) || hasOwnService.test(await textOf(folder, "config.toml"))
+}
+
+/** Where the system keeps the key, this setting is all that can be seen of it. An account leaves a file of its own. */
+const hasChosenKey = async (folder: string) =>
+  /"selectedType"\s*:\s*"(?!oauth)/.test(await textOf(folder, ".gemini", "settings.json"))
+
+function codexAnswer({ stdout, stderr }: RunResult): boolean | null {
   const text = `${stdout} ${stderr}`
-  return /logged in/i.test(text) && !SIGNED_OUT.test(text)
+  if (SIGNED_OUT.test(text)) return false
+  return /logged in|api key configured/i.test(text) || null
 }
 
 function claudeAnswer({ stdout }: RunResult): boolean | null {

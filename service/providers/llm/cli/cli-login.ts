@@ -71,10 +71,13 @@ export async function startCliLogin(name: unknown, options: LoginOptions = {}) {
   }
 }
 
+/** Without a width it breaks its lines after every letter, and without trust it asks for that first: the folder is ours. */
+const GEMINI_DIALOGUE = "stty cols 120 rows 40; GEMINI_CLI_TRUST_WORKSPACE=true exec gemini --screen-reader"
+
 /** Its consent dialogue needs a terminal. The transcript is thrown away. */
 function geminiInTerminal(platform: NodeJS.Platform): string[] {
-  if (platform === "darwin") return ["/usr/bin/script", "-q", "/dev/null", "gemini", "--screen-reader"]
-  if (platform === "linux") return ["script", "-q", "-c", "gemini --screen-reader", "/dev/null"]
+  if (platform === "darwin") return ["/usr/bin/script", "-q", "/dev/null", "/bin/sh", "-c", GEMINI_DIALOGUE]
+  if (platform === "linux") return ["script", "-q", "-c", GEMINI_DIALOGUE, "/dev/null"]
   throw new Error("此平台需在终端运行 gemini 完成登录，然后刷新检测")
 }
 

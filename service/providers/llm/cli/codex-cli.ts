@@ -1,13 +1,17 @@
 // Codex reads the schema from a file and writes its answer into one. The caller checks it.
-import { mkdir as makeFolder, rm, writeFile as writeToDisk } from "node:fs/promises"
+import { mkdir as makeFolder, readFile, rm, writeFile as writeToDisk } from "node:fs/promises"
 import { join } from "node:path"
 import type { VideoSettings } from "../../../../contracts/settings.ts"
 import { readJson as readFromDisk } from "../../../base/common.ts"
 import { aiCacheDir as sharedCacheDir } from "../../../base/disk/paths.ts"
 import { codeOf } from "../../../base/messages/failure.ts"
 import { run as runProgram } from "../../../base/processes/run-program.ts"
+import { extractJson } from "../json-repair.ts"
 import { storyboardTimeLimitMs } from "../storyboard-wait.ts"
+import { strictSchema } from "../strict-schema.ts"
 import { ANSWER_FILE, type LlmProvider, LOG_FILE, SCHEMA_FILE, type StoryboardRequest } from "../types.ts"
+import { codexAlone } from "./agent-config.ts"
+import { exitError } from "./cli-error.ts"
 import { localImages } from "./local-images.ts"
 
 type Settings = Pick<VideoSettings, "llm">
@@ -49,7 +53,7 @@ export function createCodexCliProvider(options: Options = {}): LlmProvider {
   const { mkdir = makeFolder, aiCacheDir = sharedCacheDir } = options
 
   async function generateStoryboard(request: StoryboardRequest) {
-    const { instruction, jobDir, targetSeconds, signal, singleAttempt } = request
+    const { instruction, schema, jobDir, targetSeconds, signal, singleAttempt } = request
     const pictures = (await localImages(request.images)).map(({ file }) => file)
     const cacheDir = aiCacheDir()
     await mkdir(cacheDir, { recursive: true })
@@ -57,6 +61,8 @@ export function createCodexCliProvider(options: Options = {}): LlmProvider {
     // A single attempt has its schema in the prompt: the tool's strict mode refuses optional fields.
     const shown = pictures.length ? ["--image", ...pictures] : []
     args.splice(args.indexOf("--output-schema"), singleAttempt ? 2 : 0, ...shown)
+    args.splice(-1, 0, ...(await codexAlone()))
+    if (!singleAttempt) await writeFile(join(jobDir, SCHEMA_FILE), JSON.stringify(strictSchema(schema)))
 
     const answerFile = join(jobDir, ANSWER_FILE)
     const logFile = join(jobDir, LOG_FILE)
@@ -66,10 +72,10 @@ export function createCodexCliProvider(options: Options = {}): LlmProvider {
     const running = run("codex", args, { input: instruction, timeout, signal, group: true })
     const { stderr: log } = await running.catch(async error => {
       await writeFile(logFile, error?.stderr ?? "")
-      throw error
+      throw exitError("codex-cli", "codex login", error)
     })
     await writeFile(logFile, log)
-    return { board: await readJson(answerFile).catch(noAnswer), log }
+    return { board: await readJson(answerFile).catch(cause => answerIn(answerFile, cause)), log }
   }
 
   return { name: "codex-cli", generateStoryboard }
@@ -77,8 +83,12 @@ export function createCodexCliProvider(options: Options = {}): LlmProvider {
 
 export default createCodexCliProvider
 
-/** A missing file would otherwise be taken for a missing tool. */
-function noAnswer(cause: unknown): never {
+/** Without a schema the model may have put words around its answer. */
+async function answerIn(file: string, cause: unknown): Promise<unknown> {
+  const text = cause instanceof SyntaxError ? await readFile(file, "utf8") : ""
+  const answer = extractJson(text)
+  if (answer !== undefined) return answer
   if (!(cause instanceof SyntaxError) && codeOf(cause) !== "ENOENT") throw cause
+  // A missing file would otherwise be taken for a missing tool.
   throw new SyntaxError("codex-cli 没有返回完整的 JSON，请重试")
 }

@@ -3,11 +3,11 @@
 import { readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
-import { isRecord } from "../../contracts/values.ts"
-import { codeOf } from "../base/messages/failure.ts"
+import { isRecord } from "../../../../contracts/values.ts"
+import { codeOf } from "../../../base/messages/failure.ts"
 
 /** The second name stands in configurations of earlier versions. */
-const SERVER_NAMES = ["sorvane", "quenlomir"]
+export const SERVER_NAMES = ["sorvane", "quenlomir"]
 
 type Host = "codex" | "claude" | "gemini"
 type ConfigFile = { host: Host; path: string; names: (text: string) => string[] }
@@ -47,6 +47,13 @@ export async function detectAgentConfigKeys({
     }
   }
   return { hosts: { codex: ofHost("codex"), claude: ofHost("claude"), gemini: ofHost("gemini") } }
+}
+
+/** Codex without the application's own tools: a draft or a run that it has started must not start another. */
+export async function codexAlone(): Promise<string[]> {
+  // It refuses to switch off a server that it doesn't know.
+  const { serverNames } = (await detectAgentConfigKeys()).hosts.codex
+  return serverNames.flatMap(name => ["-c", `mcp_servers.${name}.enabled=false`])
 }
 
 async function inspect({ path, names }: ConfigFile, read: (path: string) => Promise<string>) {
