@@ -59,6 +59,8 @@ export type NarrationReport = {
     voice: string
     language: string
     durationSeconds: number
+    /** The system's voice stands in for the chosen one, which has failed. */
+    isFallback?: true
   }[]
   wordTiming: { status: "aligned" | "partial" | "unavailable" | "off"; reason?: string }
   /** Where a recorded narration comes from. */

@@ -32,6 +32,6 @@ export async function main([id, archive]: string[]): Promise<number> {
   }
   const models = { ...manifest.models, [id]: await measureModel(getModel(id), resolve(archive)) }
   await writeJson(MANIFEST_FILE, { ...manifest, models })
-  console.log(`written ${MANIFEST_FILE}; check the size and the note in config/optional-capabilities.json`)
+  console.log(`written ${MANIFEST_FILE}; check the size in config/optional-capabilities.json`)
   return 0
 }

@@ -14,7 +14,7 @@ import { isWorkerStart, type ProcessStart, withWorkerRuntime, wrapProcessStart }
 
 const BYPASS = "localhost;127.0.0.1;[::1]"
 const BROWSER = /^(chrome-headless-shell|chromium-headless-shell|headless_shell|chromium|chromium-browser|chrome)$/
-const MEDIA_PROGRAMS = ["ffmpeg", "ffprobe", "remotion", "say", "espeak-ng", "flite", "esbuild"]
+const MEDIA_PROGRAMS = ["ffmpeg", "ffprobe", "remotion", "say", "espeak-ng", "flite", "kakasi", "esbuild"]
 /** They look at this machine, or stand in for the shell's own dialogs and file manager. */
 const SYSTEM_PROGRAMS = ["ps", "which", "fc-list", "zenity", "gio", "xdg-mime", "xdg-open"]
 const NETWORK_ADDRESS = /^(https?|ftp|tcp|udp|srt):\/\//i

@@ -20,8 +20,9 @@ const VIDEO_TIMEOUT_MS = 900_000
 const EVEN_SIZE = "scale=trunc(iw/2)*2:trunc(ih/2)*2"
 const H264 = ["-c:v", "libx264", "-preset", "veryfast", "-crf", "18", "-pix_fmt", "yuv420p", "-vf", EVEN_SIZE]
 const AAC = ["-c:a", "aac", "-b:a", "192k"]
-/** As loud as the narration. */
-const LEVELLED_WAV = ["-af", "loudnorm=I=-18:TP=-2:LRA=11", "-ar", "48000", "-ac", "2", "-c:a", "pcm_s16le"]
+/** As loud as the narration. The channels are mixed into two first, which changes how loud they are. */
+const LEVEL = "aformat=channel_layouts=stereo,loudnorm=I=-18:TP=-2:LRA=11"
+const LEVELLED_WAV = ["-af", LEVEL, "-ar", "48000", "-ac", "2", "-c:a", "pcm_s16le"]
 
 const unusable = (cause?: unknown) => new Error("视频转码结果无效", { cause })
 

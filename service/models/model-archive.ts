@@ -52,7 +52,7 @@ export async function measureTree(root: string, path = root): Promise<{ files: n
 export async function checkExtracted(root: string, model: ModelRecord): Promise<void> {
   const { extractedFileCount, unpackedSizeBytes, requiredFiles, requiredFileSizes = {} } = model
   const { files, bytes } = await measureTree(root)
-  if (files !== extractedFileCount || bytes !== unpackedSizeBytes) {
+  if (extractedFileCount !== undefined && (files !== extractedFileCount || bytes !== unpackedSizeBytes)) {
     const expected = `${extractedFileCount} files/${unpackedSizeBytes} bytes`
     throw new Error(`Extracted model mismatch: expected ${expected}, received ${files} files/${bytes} bytes`)
   }

@@ -10,7 +10,8 @@ export interface ModelRecord {
   sha256: string
   /** The one folder in which every entry of the archive lies. */
   archiveRoot: string
-  extractedFileCount: number
+  /** Without it the digest alone decides, and the unpacked size is an estimate. */
+  extractedFileCount?: number
   unpackedSizeBytes: number
   installDirectory: string
   /** By their roles. That of `dataDir` is a folder. */

@@ -73,7 +73,10 @@ test("a download that breaks off goes on where it ended", async () => {
   answer = rest(500)
   await downloadModel("kokoro", { model })
   assert.deepEqual([await isInstalled(), readdirSync(dirname(part))], [true, []])
-  assert.deepEqual(asked, [undefined, "bytes=500-", "bytes=500-"])
+  answer = whole
+  const estimated = { ...model, extractedFileCount: undefined, unpackedSizeBytes: 1 }
+  assert.equal((await downloadModel("kokoro", { model: estimated })).installed, true)
+  assert.deepEqual(asked, [undefined, "bytes=500-", "bytes=500-", undefined])
   writeFileSync(join(modelPath(), requiredFiles.tokens), "")
   assert.equal(await isInstalled(), false)
 })

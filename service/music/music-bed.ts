@@ -44,9 +44,12 @@ export function brandOutroStartSeconds(project: VideoProject): number | undefine
   return brandOutro && (timeline?.brandOutro?.start ?? contentLength(project)) / fps
 }
 
+/** Before the loudness is measured: channels that are mixed into two are louder or quieter than they were apart. */
+const IN_STEREO = "aformat=channel_layouts=stereo"
+
 /** Of the first seconds. Silence has no finite loudness. */
 export async function measureLoudness(file: string, seconds: number): Promise<Loudness> {
-  const filter = `loudnorm=I=${MUSIC_LOUDNESS_TARGET}:TP=-2:LRA=20:print_format=json`
+  const filter = `${IN_STEREO},loudnorm=I=${MUSIC_LOUDNESS_TARGET}:TP=-2:LRA=20:print_format=json`
   const source = ["-hide_banner", "-nostats", "-i", file, "-t", String(seconds)]
   const { stderr } = await run("ffmpeg", [...source, "-vn", "-af", filter, "-f", "null", "-"])
   // The file's own tags are printed before the measurement, and may hold anything.
@@ -131,8 +134,11 @@ async function decode(input: string, output: string, seconds: number, target: nu
 }
 
 function normalising(target: number, { input_i, input_tp, input_lra, input_thresh, target_offset }: Loudness): string {
-  const measured = `measured_I=${input_i}:measured_TP=${input_tp}:measured_LRA=${input_lra}`
-  return `loudnorm=I=${target}:TP=-2:LRA=20:${measured}:measured_thresh=${input_thresh}:offset=${target_offset}:linear=true`
+  // The filter takes no loudness above 0: such music is turned down to that first.
+  const excess = Math.max(0, input_i)
+  const levels = `measured_I=${input_i - excess}:measured_TP=${input_tp - excess}:measured_thresh=${input_thresh - excess}`
+  const measured = `${levels}:measured_LRA=${input_lra}:offset=${target_offset}`
+  return `${IN_STEREO},volume=${-excess}dB,loudnorm=I=${target}:TP=-2:LRA=20:${measured}:linear=true`
 }
 
 /** From the outro's first sample, over the bed or over silence. The output may be the bed itself. */

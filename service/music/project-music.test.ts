@@ -36,6 +36,11 @@ test("short quiet music is brought to its level and looped without a click, by p
     assert.ok(steepest < (1.1 * peakOf(samples) * 2 * Math.PI * 221.3) / 48000)
     near((await measureLoudness(at("bed.wav"), 2.4)).input_i, -18, 0.6)
   }
+  // Its channels add up when they are mixed into two, and it lies far above full scale.
+  const surround = "sine=f=300:d=3,volume=40dB,aformat=sample_fmts=flt,pan=5.1|FL=c0|FR=c0|FC=c0|BL=c0|BR=c0"
+  const loud = writeSound(at("music/loud.wav"), surround, ["-c:a", "pcm_f32le"])
+  await renderBackgroundMusic(project, loud, at("bed.wav"), { volume: 1 })
+  near((await measureLoudness(at("bed.wav"), 2.4)).input_i, -18, 0.6)
   const silence = writeSound(at("music/silent.wav"), "anullsrc=d=1")
   assert.equal((await renderBackgroundMusic(project, silence, at("bed.wav"))).loudness!.targetLufs, null)
   await assert.rejects(renderBackgroundMusic(project, music, at("bed.wav"), { duckDb: 3 }), /闪避/)

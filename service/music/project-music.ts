@@ -100,7 +100,7 @@ const FINAL_MIX = [
 ].join(";")
 
 const recipeOf = ({ fps, timeline, scenes, brandOutro }: VideoProject) => ({
-  recipe: "stereo-music-bus-v1",
+  recipe: "stereo-music-bus-v2",
   sampleRate: SAMPLE_RATE,
   channels: 2,
   limiter: MUSIC_BUS_LIMITER,

@@ -1,4 +1,5 @@
 import type { NarrationReport } from "../../contracts/job-reports.ts"
+import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
 import type { Fields } from "../../contracts/values.ts"
 import type { Alignment } from "./alignment.ts"
 import { SAMPLE_RATE } from "./audio.ts"
@@ -26,11 +27,35 @@ export function narrationReport({ sentences = [], voice = "", alignment, seed, w
     voice: voices.length > 1 && !voices.includes(voice) ? "auto" : voices.length === 1 ? voices[0] : voice,
     fallback: sentences.some(({ isFallback }) => isFallback),
     cache: { hits: sentences.length - misses, misses },
-    sentences: sentences.map(({ sceneId, text, engine, voice, language, samples }) => {
-      return { sceneId, text, engine, voice, language, durationSeconds: samples / SAMPLE_RATE }
+    sentences: sentences.map(({ sceneId, text, engine, voice, language, samples, isFallback }) => {
+      const durationSeconds = samples / SAMPLE_RATE
+      return { sceneId, text, engine, voice, language, durationSeconds, ...(isFallback && { isFallback }) }
     }),
     wordTiming: { status, ...(reason && { reason }) },
     ...(isRecorded && typeof seed?.sourceNote === "string" && { sourceNote: seed.sourceNote }),
     ...(warning && { warning }),
   }
+}
+
+export const VOICE_REPLACED = "VOICE_REPLACED"
+/** A service that is down fails every sentence. */
+const NAMED_SENTENCES = 5
+
+/** Nobody expects another voice in the middle of a film. */
+export function fallbackWarnings(report: NarrationReport | null): StoryboardDiagnostic[] {
+  const replaced = (report?.sentences ?? []).filter(({ isFallback }) => isFallback)
+  if (!replaced.length) return []
+  const named = replaced.slice(0, NAMED_SENTENCES).map(({ sceneId, text }) => `${sceneId} “${text}”`)
+  const more = replaced.length - named.length
+  const sentences = named.join(", ") + (more ? ` (+${more})` : "")
+  return [
+    {
+      sceneId: replaced[0].sceneId,
+      path: "narration",
+      code: VOICE_REPLACED,
+      message: `所选配音没有念成这些句子，改由系统语音朗读：${sentences}`,
+      hint: "再次编译会重试这些句子",
+      params: { sentences },
+    },
+  ]
 }

@@ -23,6 +23,9 @@ test("Chinese is rewritten as it is read aloud", () => {
     ["见 https://a.cn/2?x=10，第 3 页", "见 https://a.cn/2?x=10,第 三 页"],
     ["比光的波长大得多，他长大了", "比光的波长大得多,他掌大了"],
     ["从头数一遍牛的头数", "从头数一遍牛的头树"],
+    ["В 2024 году 15% воды.", "В 2024 году 15% воды."],
+    ["重要な会議は2024年3月です。", "重要な会議は2024年3月です。"],
+    ["俄语的“Привет, друзья”有12个字母，角α等于30度", "俄语的“Привет, друзья”有十二个字母,角α等于三十度"],
     ["怪\ue000\ue001\ue000iPad\ue000字", "怪\ue000\ue001\ue000iPad\ue000字"],
   ]
   for (const [written, read] of cases) assert.equal(normalizeZh(written).text, read)
@@ -47,8 +50,10 @@ test("digits that are no amount are read as what they are", () => {
 
 test("a later revision of the rules changes the keys of only what it reads otherwise", () => {
   const { pronunciationKey } = withZhPronunciation({}, {})
-  const revisions = ["共15%", "电话：138-0000", "有2个", "占1/3", "2个人占1/3"].map(text => pronunciationKey(text)[2])
-  assert.deepEqual(revisions, [undefined, undefined, "zh-reading-r2", "zh-reading-r3", "zh-reading-r3"])
+  const revisionOf = (text: string) => pronunciationKey(text)[2]
+  assert.deepEqual(["共15%", "电话：138-0000", "Прилив."].map(revisionOf), [undefined, undefined, undefined])
+  assert.deepEqual(["占1/3", "2个人占1/3", "В 2024 году"].map(revisionOf), Array(3).fill("zh-reading-r3"))
+  assert.equal(revisionOf("有2个"), "zh-reading-r2")
 })
 
 test("a dictionary changes the keys of only those sentences that hold its words", async () => {

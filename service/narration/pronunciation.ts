@@ -69,6 +69,7 @@ function entriesOf(text: unknown): [string, unknown][] | undefined {
 
 type Item = { text: string }
 type Speaker = {
+  pronunciationKey?: (text: string) => string[]
   synthesizeOne?: (item: any, ...rest: any[]) => unknown
   synthesizeBatch?: (manifest: any, ...rest: any[]) => unknown
 }
@@ -99,7 +100,8 @@ export function withZhPronunciation<Provider extends Speaker>(
     ...provider,
     pronunciationKey(text) {
       const { active, dictionaryHash, revision } = read(text)
-      return active ? [ZH_RULE_VERSION, dictionaryHash, ...ZH_RULE_REVISIONS[revision]] : []
+      const own = provider.pronunciationKey?.(text) ?? []
+      return [...(active ? [ZH_RULE_VERSION, dictionaryHash, ...ZH_RULE_REVISIONS[revision]] : []), ...own]
     },
     synthesizeOne: (item: Item, ...rest: unknown[]) => provider.synthesizeOne!(spoken(item), ...rest),
     ...(provider.synthesizeBatch && { synthesizeBatch }),

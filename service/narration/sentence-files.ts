@@ -23,7 +23,7 @@ export const sentenceFile = (sentence: RoutedSentence) => fileAt(sentence.speech
 /** Speech that takes long or costs money is also kept at its own pace: another speech rate needs no new one. */
 const baseFile = (sentence: RoutedSentence) => fileAt("own pace", sentence, ".base.wav")
 const keepsBase = ({ engine, provider }: RoutedSentence) =>
-  engine === "mlx-qwen" || (engine === "custom-command" && provider.applyRate === true)
+  engine === "mlx-qwen" || (["custom-command", "openai-speech"].includes(engine) && provider.applyRate === true)
 
 export async function voiceSentence(sentence: RoutedSentence): Promise<void> {
   const { provider, text, voice, language, speechRate } = sentence

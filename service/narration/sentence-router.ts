@@ -24,7 +24,7 @@ export const seedEngineRunnable = (engine: string | undefined): boolean =>
 
 export type RoutedProvider = TtsIdentity &
   Pick<TtsProvider, "synthesizeOne"> &
-  Partial<Pick<TtsProvider, "synthesizeBatch">> & { seedOnly?: true; pronunciationKey?(text: string): string[] }
+  Partial<Pick<TtsProvider, "synthesizeBatch">> & { seedOnly?: true }
 
 export type SentenceRoute = SentenceLanguage & VoiceRoute & { provider: RoutedProvider }
 export type ProviderFactory = (settings: SpeechSettings, catalog: VoiceCatalog | null) => RoutedProvider

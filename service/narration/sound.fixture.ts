@@ -5,9 +5,9 @@ import { dirname } from "node:path"
 import type { VideoProject } from "../../contracts/project.ts"
 
 /** A sound of ffmpeg's own, such as "sine=f=440:d=2". */
-export function writeSound(file: string, source: string): string {
+export function writeSound(file: string, source: string, encoding: string[] = []): string {
   mkdirSync(dirname(file), { recursive: true })
-  execFileSync("ffmpeg", ["-y", "-v", "error", "-f", "lavfi", "-i", source, "-ar", "48000", file])
+  execFileSync("ffmpeg", ["-y", "-v", "error", "-f", "lavfi", "-i", source, "-ar", "48000", ...encoding, file])
   return file
 }
 

@@ -1,5 +1,9 @@
 import assert from "node:assert/strict"
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, truncateSync } from "node:fs"
+import { execFileSync } from "node:child_process"
+import { once } from "node:events"
+import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync, statSync, truncateSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { test } from "node:test"
 import type { TimedScene } from "../../contracts/project.ts"
@@ -16,6 +20,7 @@ import { sceneSentences } from "../scenes/board/render-board.ts"
 import { sentenceTimingMap } from "../scenes/compile/definition-timing.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { ALIGNER } from "./alignment.ts"
+import { fallbackWarnings } from "./narration-report.ts"
 import { makeTimedScenes, type NarrationReport } from "./timed-scenes.ts"
 import { wavSamples } from "./wav.ts"
 
@@ -84,12 +89,26 @@ test("a scene is as long as its sentences, gaps, pauses and hold, and only what 
   assert.equal(await wavSamples(fileOf(mended.timed[1])), 151_200)
 })
 
-test("another speech rate does not ask a command again that never heard the rate", async () => {
-  const tts = commandTts(`cat >> "$2"; echo >> "$2"; ${tone(2)}`, { more: [log] })
-  await time(["Slow down."], { tts })
-  const { report } = await time(["Slow down."], { tts, speechRate: 330 })
-  assert.ok(Math.abs(report.sentences[0].durationSeconds - 2 / 1.5) < 0.05)
-  assert.deepEqual(taken(log), ["Slow down."])
+test("another speech rate does not ask a command or a service again that never heard the rate", async t => {
+  const sound = execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", "sine=d=2", "-f", "wav", "-"])
+  const server = createServer((request, response) => {
+    appendFileSync(log, "Slow down.\n")
+    request.resume().on("end", () => response.end(sound))
+  }).listen(0, "127.0.0.1")
+  await once(server, "listening")
+  t.after(() => server.close().closeAllConnections())
+  const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const openaiSpeech = { baseUrl, model: "m", voice: "v", format: "wav" }
+  const engines = [
+    commandTts(`cat >> "$2"; echo >> "$2"; ${tone(2)}`, { more: [log] }),
+    { engine: "openai-speech", openaiSpeech, fallback: false },
+  ]
+  for (const tts of engines) {
+    await time(["Slow down."], { tts })
+    const { report } = await time(["Slow down."], { tts, speechRate: 330 })
+    assert.ok(Math.abs(report.sentences[0].durationSeconds - 2 / 1.5) < 0.05)
+    assert.deepEqual(taken(log), ["Slow down."])
+  }
 })
 
 test("a fixed length cuts the narration, and scene code still finds every sentence", async () => {
@@ -118,6 +137,8 @@ test("a sentence that fails is left to the system voice, or fails the film and l
     [report.enginesUsed, report.fallback, report.sentences[1].voice],
     [["custom-command", "system"], true, "Tingting"],
   )
+  const [warning, ...others] = fallbackWarnings(report)
+  assert.deepEqual([warning.params, others], [{ sentences: "s0 “坏了。”" }, []])
   taken(log)
 })
 

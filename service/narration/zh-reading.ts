@@ -1,5 +1,6 @@
 // Rewrites a Chinese sentence into the words that an engine is to read. Captions keep the text as it was written.
 import { sha256 } from "../base/disk/digest.ts"
+import { isInOtherScript } from "../providers/speech/other-scripts.ts"
 import { readDigits } from "./zh-digits.ts"
 import { digitByDigit, readZhNumber } from "./zh-numbers.ts"
 
@@ -90,10 +91,10 @@ export function normalizeZh(written: string, dictionary: Dictionary = {}): ZhRea
   }
   // A sentence that was recorded by the earlier rules keeps its recording unless it is read otherwise now.
   const earlier = read(text)
-  const now = read(readDigits(text))
-  const revision = now.text !== earlier.text ? 3 : earlier.revised ? 2 : 1
+  const now = isInOtherScript(written) ? restore(text) : read(readDigits(text)).text
+  const revision = now !== earlier.text ? 3 : earlier.revised ? 2 : 1
   const pairs = [...matched].sort().map(word => [word, dictionary[word]])
-  return { text: now.text, dictionaryHash: sha256(JSON.stringify(pairs)), active: true, revision }
+  return { text: now, dictionaryHash: sha256(JSON.stringify(pairs)), active: true, revision }
 }
 
 /** Pieces that no later rule may touch are replaced by tokens that no text can be taken for. */

@@ -17,6 +17,7 @@ import { publicDir } from "../base/disk/paths.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
 import { previewTrace } from "../base/processes/preview-trace.ts"
 import { currentProcessOwner } from "../base/processes/process-tree.ts"
+import { fallbackWarnings } from "../narration/narration-report.ts"
 import type { NarrationReport, SpeechCollaborators } from "../narration/timed-scenes.ts"
 import { prepareVideoFileJob, withVideoLock } from "../outside/video-file.ts"
 import { recordTelemetry } from "../privacy/telemetry.ts"
@@ -259,7 +260,7 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
     audioPending,
     audioReadyAt: null,
     duration: filmLength(project) / project.fps,
-    importWarnings: withMeasuredBudget(story, project, tts),
+    importWarnings: [...withMeasuredBudget(story, project, tts), ...fallbackWarnings(tts)],
     workRevision: compilationRevision({ sourceVersion, board, settings, sceneCode, external: external?.report }),
     ...external?.facts,
     beforeRef: agentComparisonForCompile({ agentChange, beforeRef, afterText, compilationToken, at }),
@@ -275,7 +276,7 @@ async function compilePicture(run: Run, job: JobRecord, story: Story) {
       timings: progress.timings,
       tts,
       paramWarnings,
-      warnings,
+      warnings: [...warnings, ...fallbackWarnings(tts)],
     }),
     ...(music && { music }),
     ...(external?.report && { external: external.report }),

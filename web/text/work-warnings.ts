@@ -22,6 +22,7 @@ const SENTENCES = new Map<unknown, { key: string; limit?: number; needs?: string
   ],
   ["QUOTE_NOT_FOUND", { key: "status.warnQuoteNotFound", needs: ["sceneId"] }],
   ["ASSET_SLOT_UNUSED", { key: "status.warnAssetSlotUnused", needs: ["module", "slot"] }],
+  ["VOICE_REPLACED", { key: "errors.VOICE_REPLACED", needs: ["sentences"] }],
 ])
 
 export const isAuthorParamWarning = (warning?: WorkWarning | null) =>

@@ -8,6 +8,7 @@ import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
+import { VOICE_REPLACED } from "../../narration/narration-report.ts"
 import { writeJobBrief } from "../../notes/job-brief.ts"
 import { readReview } from "../../notes/review-notes.ts"
 import { type NoteShot, noteShots } from "../../notes/review-shots.ts"
@@ -60,7 +61,8 @@ export async function jobSheet(context: McpContext, jobId: string, detail: boole
   return {
     ...narrationUpdateView(job),
     ...view,
-    warnings: source.warnings,
+    // The summary tells only that some sentence has another voice.
+    warnings: [...source.warnings, ...(job.importWarnings ?? []).filter(({ code }) => code === VOICE_REPLACED)],
     nextActions: [...(failure.nextActions ?? []), ...(job.narrationNextActions ?? []), ...source.nextActions],
     editable: await editableOf(job),
     opened: readDelivery(job),

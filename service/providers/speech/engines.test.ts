@@ -77,12 +77,21 @@ test("a service that fails gives a reason without its answer or the key", async 
   for (const [given, reason, timeoutMs] of cases) {
     answer = given
     const message = `openai-speech 发给 ${address}/v1/audio/speech；句子「Say [REDACTED].」：${reason}`
-    await assert.rejects(spoken(createOpenaiSpeechProvider(service(address), { timeoutMs }), `Say ${KEY}.`), {
-      message,
-    })
+    const provider = createOpenaiSpeechProvider(service(address), { timeoutMs, pausesMs: [] })
+    await assert.rejects(spoken(provider, `Say ${KEY}.`), { message })
   }
   answer = response => response.end(streamed)
   assert.equal(await spoken(createOpenaiSpeechProvider(service(address))), 1.01, "a WAV of unknown length is whole")
+
+  const busy = [{ "Retry-After": "1" }, {}, { "Retry-After": new Date(0).toUTCString() }]
+  const askedAt: number[] = []
+  answer = response => {
+    const headers = busy[askedAt.push(Date.now()) - 1]
+    return headers ? response.writeHead(429, headers).end() : response.end(streamed)
+  }
+  const patient = createOpenaiSpeechProvider(service(address), { pausesMs: [60_000, 100, 60_000] })
+  assert.equal(await spoken(patient), 1.01, "a service that is busy is asked again when it says")
+  assert.ok(askedAt.length === 4 && askedAt[1] - askedAt[0] >= 1000, `${askedAt}`)
 })
 
 test("a command that fails says how", async () => {
@@ -144,16 +153,20 @@ test("the voices of macOS and Windows get their values as values", async t => {
 })
 
 test("on Linux each language has its speaker, at the speech rate", { skip: process.platform !== "linux" }, async () => {
-  const passages = linuxPassages("“用 React 19 画 3 帧。”", "Samantha").map(({ text, voice }) => [
-    text,
-    /cmn/.test(voice),
-  ])
-  assert.deepEqual(passages, [
-    ["“用 ", true],
-    ["React 19 ", false],
-    ["画 3 帧。”", true],
-  ])
-  for (const text of ["It’s the tide that turns the wheel.", "潮水一天涨落两次。", "我们用 React 画每一帧。"]) {
+  const cases: Record<string, string[]> = {
+    "“用 React 19 画 3 帧。”": ["zh “用 ", "en React 19 ", "zh 画 3 帧。”"],
+    "角α等于30度。": ["zh 角α等于30度。"],
+    "В 2024 году Google это знал.": ["ru В 2024 году ", "en Google ", "ru это знал."],
+    "Київ — столиця.": ["uk Київ — столиця."],
+    "يأتي المد في الليل.": ["ar يأتي المد في الليل."],
+    "これはテストです。": ["ja これはテストです。"],
+  }
+  const languages: Record<string, string> = { "cmn-latn-pinyin": "zh", rms: "en", "en-us": "en" }
+  for (const [text, expected] of Object.entries(cases)) {
+    const passages = linuxPassages(text, "Tingting").map(one => `${languages[one.voice] ?? one.voice} ${one.text}`)
+    assert.deepEqual(passages, expected)
+  }
+  for (const text of ["It’s the tide that turns the wheel.", "潮水一天涨落两次。", "Прилив приходит ночью и днём."]) {
     const at = (speechRate: number) => spoken(createSystemTtsProvider({ voice: "Vivian", speechRate }), text)
     const [slow, normal] = await Promise.all([at(140), at(220)])
     assert.ok(normal > 1 && normal < 4 && slow > normal * 1.3, `${text} ${normal} ${slow}`)

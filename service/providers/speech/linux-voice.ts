@@ -1,12 +1,18 @@
 // Linux has no voice of its own. espeak-ng speaks in its place, and flite, which is far clearer, speaks English.
+import { execFileSync } from "node:child_process"
 import { commandAvailable } from "../../base/processes/find-command.ts"
-import { detectSentenceLanguage, isNeural, SYSTEM_VOICES, voiceCatalog } from "./sentence-voice.ts"
+import { isJapanese, languageOfLetter } from "./other-scripts.ts"
+import { isNeural, SYSTEM_VOICES, voiceCatalog } from "./sentence-voice.ts"
 import { NORMAL_RATE } from "./tts-audio.ts"
 
 export const LINUX_SPEECH_PROGRAM = "espeak-ng"
 
 /** Plain "cmn" reads the tones as English numbers. */
 const CHINESE = "cmn-latn-pinyin"
+
+/** espeak-ng knows no reading of a Japanese word in Chinese characters; kakasi, where it is installed, writes it out. */
+const JAPANESE = "ja"
+const KANJI_READER = "kakasi"
 
 type Speaker = { program: "flite" | "espeak-ng"; voice: string }
 export type Passage = Speaker & { text: string }
@@ -22,15 +28,49 @@ const followsLanguage = (voice: string) =>
 export const linuxSpeakers = (voice: string): Speaker[] =>
   followsLanguage(voice) ? [espeak(CHINESE), english()] : [espeak(voice)]
 
-/** Neither program can say the other's language, so a mixed sentence changes its speaker where its script changes. */
+let installed: Set<string> | undefined
+
+function hasVoice(name: string): boolean {
+  if (!installed && !commandAvailable(LINUX_SPEECH_PROGRAM)) return false
+  installed ??= new Set(
+    parseLinuxVoices(execFileSync(LINUX_SPEECH_PROGRAM, ["--voices"], { encoding: "utf8" })).map(({ name }) => name),
+  )
+  return installed.has(name)
+}
+
+/** No voice can say another's language, so a mixed sentence changes its speaker where its script changes. */
 export function linuxPassages(text: string, voice: string): Passage[] {
   if (!followsLanguage(voice)) return [{ ...espeak(voice), text }]
-  const runs = text.match(/\P{L}*(?:\p{Script=Latin}[\p{Script=Latin}\P{L}]*|\P{Script=Latin}+)/gu) ?? [text]
-  return runs.map(run => {
-    const isEnglish = /\p{L}/u.test(run) ? detectSentenceLanguage(run).language === "en" : voice === SYSTEM_VOICES.en
-    return { ...(isEnglish ? english() : espeak(CHINESE)), text: run }
-  })
+  const [latin, han] = [english(), espeak(isJapanese(text) && canReadKanji() ? JAPANESE : CHINESE)]
+  const speakerOf = (letter: string): Speaker | undefined => {
+    if (/\p{sc=Latin}/u.test(letter)) return latin
+    if (/\p{sc=Han}/u.test(letter)) return han
+    const language = languageOfLetter(letter, text)
+    return language && hasVoice(language) ? espeak(language) : undefined
+  }
+  const passages: Passage[] = []
+  for (const part of text.match(/^\P{L}*\p{L}\P{L}*|\p{L}\P{L}*/gu) ?? []) {
+    const speaker = speakerOf(/\p{L}/u.exec(part)![0])
+    const last = passages.at(-1)
+    if (last && (!speaker || speaker.voice === last.voice)) last.text += part
+    else passages.push({ ...(speaker ?? han), text: part })
+  }
+  return passages.length ? passages : [{ ...(voice === SYSTEM_VOICES.en ? latin : han), text }]
 }
+
+/** For the cache key of a sentence that others than the two usual speakers have a part in. */
+export function otherSpeakers(text: string, voice: string): string[] {
+  const usual = linuxSpeakers(voice).map(({ voice }) => voice)
+  const speakers = linuxPassages(text, voice).flatMap(one => [one.voice, kanjiCommand(one)?.program ?? []].flat())
+  return speakers.every(name => usual.includes(name)) ? [] : speakers
+}
+
+const canReadKanji = () => commandAvailable(KANJI_READER) && hasVoice(JAPANESE)
+
+export const kanjiCommand = ({ voice, text }: Passage) =>
+  voice === JAPANESE && /\p{sc=Han}/u.test(text) && commandAvailable(KANJI_READER)
+    ? { program: KANJI_READER, args: ["-i", "utf8", "-o", "utf8", "-JH"], input: text }
+    : undefined
 
 /** The text goes in through standard input, so that none of it can be taken for an option. */
 export function linuxCommand({ program, voice, text }: Passage, rate: number, output: string) {

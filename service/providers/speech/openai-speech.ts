@@ -1,5 +1,6 @@
 // A speech service of the user's choice. This is where narration can leave the machine.
 import { rm, writeFile } from "node:fs/promises"
+import { setTimeout as delay } from "node:timers/promises"
 import { ttsSettingsSchema } from "../../../contracts/settings.ts"
 import { messageOf } from "../../base/common.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
@@ -26,14 +27,31 @@ export function inspectSpeechService({ tts }: SpeechSettings, env: NodeJS.Proces
 }
 
 /** Only our own words are passed on: those of the network, the service or the decoder can repeat the request. */
-const refusal = (message: string) => failure(message, { code: "SPEECH_REFUSED" })
+const refusal = (message: string, details: object = {}) => failure(message, { code: "SPEECH_REFUSED", ...details })
+
+/** For a service that does not say how long. */
+const PAUSES_MS = [5000, 10_000, 20_000, 40_000]
+const LONGEST_PAUSE_MS = 60_000
+/** A quota that is used up must not make every sentence of a film wait. */
+const PATIENCE_MS = 240_000
+
+/** Too many requests, or too much to do. */
+const isBusy = (status: number) => status === 429 || status === 503
+
+/** The header has seconds or a date. */
+function askedPause(header: string | null): number | undefined {
+  const ms = header && /^\d+$/.test(header.trim()) ? Number(header) * 1000 : Date.parse(header ?? "") - Date.now()
+  return Number.isNaN(ms) ? undefined : Math.min(Math.max(0, ms), LONGEST_PAUSE_MS)
+}
 
 export function createOpenaiSpeechProvider(
   settings: SpeechSettings,
-  { fetchImpl = fetch, timeoutMs = 120_000 } = {},
+  { fetchImpl = fetch, timeoutMs = 120_000, pausesMs = PAUSES_MS } = {},
 ): TtsProvider {
   const service: Service = settings.tts?.openaiSpeech ?? {}
   const { baseUrl, model, voice, format, keyEnv } = service
+  /** Since the service last spoke. */
+  let waitedMs = 0
 
   async function ask(endpoint: string, input: string): Promise<Buffer> {
     if (!model || !voice || (format !== "wav" && format !== "mp3")) throw refusal("需要配置 model、voice 和 format")
@@ -51,11 +69,29 @@ export function createOpenaiSpeechProvider(
       })
       if (answer.ok) return Buffer.from(await answer.arrayBuffer())
       await answer.body?.cancel().catch(() => {})
-      throw refusal(`HTTP ${answer.status}`)
+      throw refusal(`HTTP ${answer.status}`, {
+        isBusy: isBusy(answer.status),
+        pauseMs: askedPause(answer.headers.get("Retry-After")),
+      })
     } catch (error) {
       throw limit.signal.aborted ? refusal(`请求超时（${timeoutMs}ms）`) : error
     } finally {
       clearTimeout(timer)
+    }
+  }
+
+  async function askPatiently(endpoint: string, input: string): Promise<Buffer> {
+    for (let tries = 0; ; tries++) {
+      try {
+        const speech = await ask(endpoint, input)
+        waitedMs = 0
+        return speech
+      } catch (error) {
+        const { isBusy, pauseMs = pausesMs[tries] } = error as { isBusy?: boolean; pauseMs?: number }
+        if (!isBusy || tries >= pausesMs.length || waitedMs >= PATIENCE_MS) throw error
+        waitedMs += pauseMs
+        await delay(pauseMs)
+      }
     }
   }
 
@@ -64,7 +100,7 @@ export function createOpenaiSpeechProvider(
     let destination = "未配置服务"
     try {
       destination = speechEndpoint(baseUrl)
-      await writeFile(received, await ask(destination, text))
+      await writeFile(received, await askPatiently(destination, text))
       await decodeTtsAudio(received, output)
     } catch (error) {
       await rm(output, { force: true })

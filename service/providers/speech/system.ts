@@ -3,7 +3,7 @@ import { rm, writeFile } from "node:fs/promises"
 import { extname } from "node:path"
 import { assertCan } from "../../base/channel.ts"
 import { run as runProgram } from "../../base/common.ts"
-import { linuxCommand, linuxPassages, linuxSpeakers } from "./linux-voice.ts"
+import { kanjiCommand, linuxCommand, linuxPassages, linuxSpeakers, otherSpeakers } from "./linux-voice.ts"
 import { NORMAL_RATE, oneByOne, SPEECH_ENCODING } from "./tts-audio.ts"
 import type { SpeechSettings, TtsItem } from "./types.ts"
 
@@ -50,7 +50,9 @@ const SPEAKERS: Record<string, (sentence: Sentence) => Promise<string[]>> = {
     const sounds: string[] = []
     for (const passage of linuxPassages(text, voice)) {
       const sound = temporary(`.system-${sounds.length}.wav`)
-      const { args, input } = linuxCommand(passage, rate, sound)
+      const reader = kanjiCommand(passage)
+      const read = reader ? (await run(reader.program, reader.args, { input: reader.input })).stdout : passage.text
+      const { args, input } = linuxCommand({ ...passage, text: read }, rate, sound)
       await run(passage.program, args, { timeout: SENTENCE_LIMIT_MS, input })
       sounds.push(sound)
     }
@@ -84,8 +86,14 @@ export function createSystemTtsProvider(
   }
 
   // "macOS" is in the keys of all that has been voiced so far.
-  const key = platform === "linux" ? ["Linux", chosen, ...linuxSpeakers(chosen)] : ["macOS", chosen]
-  return { name: "system", key, synthesizeOne, synthesizeBatch: oneByOne(synthesizeOne) }
+  const isLinux = platform === "linux"
+  return {
+    name: "system",
+    key: isLinux ? ["Linux", chosen, ...linuxSpeakers(chosen)] : ["macOS", chosen],
+    ...(isLinux && { pronunciationKey: (text: string) => otherSpeakers(text, chosen) }),
+    synthesizeOne,
+    synthesizeBatch: oneByOne(synthesizeOne),
+  }
 }
 
 /** Every passage begins and ends with a silence, which would tear the sentence apart. */

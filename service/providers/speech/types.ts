@@ -13,6 +13,8 @@ export type TtsIdentity = {
   key: unknown[]
   /** The engine speaks at its own pace, and the caller brings it to the speech rate. */
   applyRate?: boolean
+  /** What else tells how this one text is spoken. Empty for most. */
+  pronunciationKey?(text: string): string[]
 }
 
 export type TtsProvider = TtsIdentity & {
