@@ -760,10 +760,14 @@ function Find(props: SceneInput) {
   const zoom = sm((t - see) / 2.2)
   const squash = spring(t - land, 7, 14)
   const wide = aim(mix(1, 1.22, zoom), mix(1000, 1060, zoom), mix(560, 640, zoom))
+  // The water from near, the flight across the whole stage, and the crow beside the bottle.
+  const arrived = Math.max(land, start(3, dur) - 0.1)
+  const onWater = cutTo(t, water - 0.2, go, [2.1, 1060, 700], wide)
+  const onFlight = cutTo(t, go, arrived, [1, W / 2, H / 2], onWater)
   const calling = clamp((t - water) / 0.45) * (1 - sm((t - go - 0.6) / 0.3))
   return (
     <Shot>
-      <Camera {...cutTo(t, water - 0.2, dur, [1.7, 1010, 640], wide)}>
+      <Camera {...cutTo(t, arrived, dur, [1.7, 1010, 640], onFlight)}>
         <Plate props={props} name="ground" />
         <Svg>
           <HeatWaves t={t} n={6} opacity={0.5} />
