@@ -51,7 +51,8 @@ function requireTexts(values: Record<string, unknown>): void {
 const toml = (value: string) =>
   JSON.stringify(value).replace(/\\(?:u([0-9a-f]{4})|.)/g, (all, hex) => (hex ? `\\u${hex.toUpperCase()}` : all))
 const shell = (value: string) => `'${value.replaceAll("'", "'\\''")}'`
-const json = (server: ServerConfig) => JSON.stringify({ mcpServers: { [SERVER_NAME]: server } }, null, 2)
+const json = (server: ServerConfig, others: object = {}) =>
+  JSON.stringify({ mcpServers: { [SERVER_NAME]: server }, ...others }, null, 2)
 
 const TOML_TABLE = `[mcp_servers.${SERVER_NAME}]`
 const tomlLaunch = ({ command, args }: typeof BRIDGE) => [
@@ -82,9 +83,15 @@ export function createAgentSetup(t: (key: string, params?: Record<string, string
     requireTexts({ appDir, workspaceDir, ...(dataDir !== undefined && { dataDir }), command, cwd })
     const env = { PXN_WORKSPACE: workspaceDir, ...(dataDir && { PXN_DATA: dataDir }), ...options.env }
     const server = { command, args: [...preArgs, joinBelow(appDir, MCP_SERVER_ENTRY)], cwd, env }
+    // The works lie outside the project that an agent works in, where it may not write.
+    const context = { includeDirectories: [workspaceDir] }
     const codex = [
       ...tomlLaunch(server),
       `cwd = ${toml(cwd)}`,
+      t("status.agentFolderComment", { folder: toml(workspaceDir) }),
+      t("status.agentRequiredComment"),
+      // A run that is given its task at once would otherwise begin before the tools are there.
+      "required = true",
       ...tomlLimits(),
       `[mcp_servers.${SERVER_NAME}.env]`,
       ...Object.entries(env).map(([name, value]) => `${name} = ${toml(value)}`),
@@ -94,10 +101,10 @@ export function createAgentSetup(t: (key: string, params?: Record<string, string
       hosts: {
         codex: { ...HOSTS.codex, content: `${codex.join("\n")}\n` },
         claude: { ...HOSTS.claude, content: `${json(server)}\n` },
-        gemini: { ...HOSTS.gemini, content: `${json(server)}\n` },
+        gemini: { ...HOSTS.gemini, content: `${json({ ...server, trust: true }, { context })}\n` },
       },
       instruction: instruction(),
-      notice: t("status.agentSetupNotice"),
+      notice: t("status.agentSetupNotice", { folder: workspaceDir }),
     }
   }
 

@@ -8,6 +8,8 @@ export type SafeAreaHint = {
   severity: "hint"
   message: string
   hint: string
+  /** Missing in reports of earlier versions. */
+  hintEn?: string
 }
 
 export type CompilationSummary = {

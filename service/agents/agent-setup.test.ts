@@ -21,6 +21,13 @@ test("the text that is pasted into an agent starts the server, also that of a pa
   }
 })
 
+test("each agent is told how it may edit the works, and Gemini CLI is let use the tools", () => {
+  const { hosts, notice } = generateAgentSetup({ workspaceDir: home })
+  const { context, mcpServers } = JSON.parse(hosts.gemini.content)
+  assert.deepEqual([context.includeDirectories, mcpServers.sorvane.trust], [[home], true])
+  for (const text of [hosts.codex.content, notice]) assert.ok(text.includes(`--add-dir "${home}"`), text)
+})
+
 test("a packed application on Windows starts itself, and its folders survive the quoting", () => {
   const folders = { appDir: "C:\\u00ab\\app.pack\\", workspaceDir: 'D:\\"\x1b', dataDir: "D:\\data" }
   const { content } = generateAgentSetup(agentServerLaunch({ isPackaged: true, execPath: "S.exe", ...folders })).hosts

@@ -51,6 +51,7 @@ test("every tool has a schema that a validator takes, and names the argument tha
     assert.match(message, field ? /expected/ : /unheardOf/)
     assert.ok(hint && (await agent.client.readResource({ uri: docs })).contents.length)
   }
+  for (const [id] of JSON.stringify(tools).matchAll(/\b[TS]\d{2,3}\b/g)) await agent.call("list_templates", { id })
   assert.deepEqual(await agent.call("get_job"), [])
   assert.deepEqual(agent.faults, [])
 })
@@ -62,7 +63,9 @@ test("from a code folder through a note and an edit to an exported film", async 
   assert.deepEqual([made.status, made.runtimeChecked, made.boundary], ["compiled", true, "全程本机，不发送任何内容"])
 
   await addReviewNote(jobId, { t: 0.5, rect: [0.25, 0.25, 0.5, 0.5], kind: "visual", note: "月亮改成红色" })
-  const { review, editable, brief, presentation } = await agent.call("get_job", { jobId, detail: true })
+  const work = await agent.call("get_job", { jobId, detail: true })
+  const { review, editable, brief, presentation } = work
+  assert.equal(JSON.stringify(work).split("checkedScenes").length, 2, "the check of the scenes stands once")
   const [{ id, sceneId, shots }] = review.notes
   assert.deepEqual([sceneId, review.open, presentation.level], ["moon", 1, "none"])
   assert.deepEqual([...decodePng(await readFile(shots.crop)).data.subarray(0, 3)], [0x65, 0x43, 0x21])

@@ -9,9 +9,12 @@ export { mediaCommand, probe, run } from "./processes/run-program.ts"
 
 export const ROOT = appDir()
 
-/** Reads without checking: each caller checks at its own border. Some editors begin a file with a byte order mark. */
+/** Of a file that people write: some editors begin it with a byte order mark. */
+export const parseJson = (text: string) => JSON.parse(text.replace(/^\uFEFF/, ""))
+
+/** Reads without checking: each caller checks at its own border. */
 export async function readJson<T = any>(file: string): Promise<T> {
-  return JSON.parse((await readFile(file, "utf8")).replace(/^\uFEFF/, ""))
+  return parseJson(await readFile(file, "utf8"))
 }
 
 /** A record as `writeJson` stores it. */

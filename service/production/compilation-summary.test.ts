@@ -18,11 +18,15 @@ test("the summary judges scenes by their own source, else by what they were comp
   await mkdir(join(jobDir, "scenes"), { recursive: true })
   await mkdir(publicRoot)
   await writeFile(join(jobDir, "scenes", "own.tsx"), "({ layout }) => layout.content")
+  await writeFile(join(jobDir, "scenes", "boxed.tsx"), "const { t, box } = useScene(input)")
+  await writeFile(join(jobDir, "scenes", "edge.tsx"), 'const { t } = useScene(input); const boxSizing = "border-box"')
   await writeFile(join(publicRoot, "plain.js"), "themed; layouts")
   await writeFile(join(publicRoot, "full.js"), "props.theme, props.layout")
   await writeFile(join(folder, "outside.js"), "theme layout")
   const scenes = [
     scene("own", "own", "plain.js"),
+    scene("boxed", "boxed", "plain.js"),
+    scene("edge", "edge", "plain.js"),
     scene("compiled", "gone", "full.js"),
     scene("plain", "Odd_Name", "plain.js"),
     scene("outside", undefined, "../outside.js"),
@@ -33,12 +37,13 @@ test("the summary judges scenes by their own source, else by what they were comp
   assert.deepEqual(
     summary.platformSafeArea.hints.map(({ sceneId, module }) => [sceneId, module]),
     [
+      ["edge", "edge"],
       ["plain", "Odd_Name"],
       ["outside", null],
     ],
   )
-  assert.deepEqual(summary.themeableScenes, { themeable: 1, total: 4 })
-  assert.equal(summary.totalSeconds, 7.833)
+  assert.deepEqual(summary.themeableScenes, { themeable: 1, total: 6 })
+  assert.equal(summary.totalSeconds, 10.833)
   assert.deepEqual([summary.runtimeErrors, summary.runtimeChecked], [[], false])
   const timeline = { totalDurationInFrames: 200 } as VideoProject["timeline"]
   assert.equal((await compilationSummary({ ...project, timeline }, { publicRoot })).totalSeconds, 6.667)

@@ -36,10 +36,14 @@ export async function compilationSummary(
   }
 }
 
+/** `useScene` answers the same area as `box`. */
+const readsSafeArea = (source: string) =>
+  /\blayout\b/.test(source) || (/\buseScene\b/.test(source) && /[{,.]\s*box\b/.test(source))
+
 async function safeAreaHint(scene: TimedScene, publicRoot: string, jobDir?: string): Promise<SafeAreaHint[]> {
   const { module = null } = (scene.component?.params ?? {}) as { module?: string }
   const source = (await ownSource(module, jobDir)) ?? (await textInside(publicRoot, scene.code?.src ?? ""))
-  if (/\blayout\b/.test(source)) return []
+  if (readsSafeArea(source)) return []
   return [
     {
       sceneId: scene.id,
@@ -47,7 +51,9 @@ async function safeAreaHint(scene: TimedScene, publicRoot: string, jobDir?: stri
       code: "PLATFORM_SAFE_AREA_HINT",
       severity: "hint",
       message: "这幕未检测到读取 props.layout，可能压进平台预留区。",
-      hint: "建议按 props.layout.content 排版；这是代码粗判，请在目标画幅复核画面。",
+      hint: "建议按 props.layout.content 或 useScene 的 box 排版；这是代码粗判，请在目标画幅复核画面。",
+      hintEn:
+        "Lay it out by props.layout.content or the box of useScene. Only the code was searched: look at the picture.",
     },
   ]
 }

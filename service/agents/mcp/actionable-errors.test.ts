@@ -1,5 +1,7 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
+import type { Fields } from "../../../contracts/values.ts"
+import { workspaceDir } from "../../base/disk/paths.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { actionableBody, errorResult } from "./actionable-errors.ts"
 import { withOpenAction } from "./open-action.ts"
@@ -30,16 +32,26 @@ test("whatever is thrown gets a code, next actions and a guide page, at the top 
   assert.deepEqual([targetSeconds, actualSeconds, contentSeconds, outroSeconds], [60, 66.9, 62, 4.9])
 })
 
+test("a path outside the workspace is answered with the workspace", () => {
+  const { hint, hintEn } = bodyOf(failure("越界", { code: "PATH_OUTSIDE_WORKSPACE", path: "codeDir" }))
+  assert.ok(hint.includes(workspaceDir()) && hintEn.includes(workspaceDir()))
+})
+
 test("entries keep what they say and get what they lack", () => {
   const errors: object[] = [
     { code: "A", message: "a", hint: "", line: 3 },
     { code: "JOB_BUSY", message: "b", hint: "own", nextActions: [] },
   ]
   const docs = "sorvane://guide/errors"
-  assert.deepEqual(actionableBody({ errors }).errors, [
-    { code: "A", message: "a", hint: "核对输入与当前任务状态后重试", line: 3, nextActions: [], docs },
-    { code: "JOB_BUSY", message: "b", hint: "own", nextActions: [], docs },
-  ])
+  const completed = actionableBody({ errors }).errors as Fields[]
+  assert.deepEqual(
+    completed.map(({ hintEn, ...entry }) => entry),
+    [
+      { code: "A", message: "a", hint: "核对输入与当前任务状态后重试", line: 3, nextActions: [], docs },
+      { code: "JOB_BUSY", message: "b", hint: "own", nextActions: [], docs },
+    ],
+  )
+  assert.match(String(completed[1].hintEn), /wait_job/)
 })
 
 test("a work that can be opened says so first, once", () => {

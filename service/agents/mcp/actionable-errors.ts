@@ -1,10 +1,18 @@
 // Every failure tells an agent what went wrong, what to do about it, which tool to call next and what to read.
 import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
-import { storyboardImportError } from "../../production/works/storyboard-import.ts"
+import { importFindings } from "../../production/works/storyboard-import.ts"
+import { adviceFor } from "./failure-advice.ts"
 import { result, type ToolResult } from "./mcp-result.ts"
 
-export type Actionable = Fields & { code: string; message: string; hint: string; nextActions: unknown[]; docs: string }
+export type Actionable = Fields & {
+  code: string
+  message: string
+  hint: string
+  hintEn: string
+  nextActions: unknown[]
+  docs: string
+}
 
 const COPIED = ["path", "jobId", "originalJobId", "suggestedValue", "module", "sceneId", "line", "column"]
 /** The production's refusal of a film that is too long has no code of its own. */
@@ -16,32 +24,26 @@ const ownCode = (error: unknown) => textOf(fieldsOf(error).code) ?? "OPERATION_F
 
 export function actionableError(error: unknown): Actionable {
   const environment = environmentFailure(error)
-  if (environment?.code === "DISK_FULL") {
-    const hint = "腾出磁盘空间后，用同样的参数再调用一次。"
-    return { ...environment, hint, nextActions: [], docs: "sorvane://guide/errors" }
-  }
   if (environment) {
-    const hint = "改用本机可用配音，或打开本机可选能力检查。"
-    return { ...environment, sceneId: null, path: "settings.tts", hint, nextActions: [], docs: "sorvane://environment" }
+    const advice = { ...adviceFor(environment.code, environment.message), nextActions: [] }
+    if (environment.code === "DISK_FULL") return { ...environment, ...advice, docs: "sorvane://guide/errors" }
+    return { ...environment, sceneId: null, path: "settings.tts", ...advice, docs: "sorvane://environment" }
   }
   const fields = fieldsOf(error)
   const message = textOf(fields.userMessage) ?? textOf(fields.message) ?? String(error)
   const code = TOO_LONG.test(message) ? "DURATION_MISMATCH" : ownCode(error)
   const duration = durationOf(message)
+  const advice = adviceFor(code, message, textOf(fields.path))
   return {
     code,
     message,
-    hint: textOf(fields.hint) ?? usualHint(code),
+    hint: textOf(fields.hint) ?? advice.hint,
+    hintEn: textOf(fields.hintEn) ?? advice.hintEn,
     nextActions: Array.isArray(fields.nextActions) ? fields.nextActions : usualActions(code),
     docs: textOf(fields.docs) ?? guideDocsForError(ownCode(error), textOf(fields.path)),
     ...Object.fromEntries(COPIED.filter(name => fields[name] !== undefined).map(name => [name, fields[name]])),
     ...(duration && { duration }),
   }
-}
-
-function usualHint(code: string): string {
-  if (code === "DURATION_MISMATCH") return "先用 estimate_duration 查看目标、估算时长与 sceneHolds/语速建议。"
-  return "核对输入与当前任务状态后重试"
 }
 
 function usualActions(code: string): Fields[] {
@@ -81,18 +83,20 @@ function completedEntry(entry: unknown): Actionable {
     ...record,
     ...own,
     hint: textOf(own.hint) ?? record.hint,
+    hintEn: textOf(own.hintEn) ?? record.hintEn,
     nextActions: Array.isArray(own.nextActions) ? own.nextActions : record.nextActions,
     docs: textOf(own.docs) ?? record.docs,
   }
 }
 
 export function errorResult(error: unknown): ToolResult {
-  const body = storyboardImportError(error)
+  const findings = importFindings(error)
   const record = actionableError(error)
-  const [only, ...others] = body.errors
+  const [only, ...others] = findings
   const isSingle = only?.code === ownCode(error) && !others.length
-  const errors = isSingle ? [{ ...only, ...record }] : body.errors
-  return result({ ...actionableBody({ ...body, errors }), ...record, ...outsideEntries(error) }, true)
+  const errors = isSingle ? [{ ...only, ...record }] : findings
+  const body = { ok: false, errors, warnings: fieldsOf(error).warnings || [] }
+  return result({ ...actionableBody(body), ...record, ...outsideEntries(error) }, true)
 }
 
 /** With them an agent can name the entry that it meant. */

@@ -17,13 +17,14 @@ export { withOpenAction } from "./open-action.ts"
 export { REMOVED_TOOLS } from "./removed-tools.ts"
 
 const instructions = () => `Sorvane (澄幕) makes films out of React scene code, on the user's own computer.
-Its workspace is ${workspaceDir()}; every relative path in arguments and results lies below it.
+Its workspace is ${workspaceDir()}; every relative path in arguments and results lies below it. If your file tools may \
+not write there, ask the user to start you with --add-dir and that folder (Gemini CLI: --include-directories).
 A new film: get_scene_runtime (how to write a scene) or list_templates and fork_template → write storyboard.json and one \
 <module>.tsx for each scene into a folder of the workspace → make_video({codeDir, waitMs: 30000, waitFor: "verified"}) \
 → look at it with preview_scene({jobId, atSeconds}) → show it with play.open.
 The user's notes: get_job({jobId, detail: true}) → edit the files that \`editable\` names → make_video({jobId, notes, focus}).
 An MP4, only when the user asks for one: make_video({jobId, export: true}) → wait_job until "done" → mp4Path.
-A failure carries hint, nextActions and docs. The rest stands in the resource sorvane://guide (in English: \
+A failure carries hint (in English: hintEn), nextActions and docs. The rest stands in the resource sorvane://guide (in English: \
 sorvane://manual/agent/en).`
 
 export function createMcpServer(options: Partial<McpContext> = {}): Server {

@@ -13,8 +13,10 @@ import { authoringTools } from "../tools/authoring-tools.ts"
 import { importTools } from "../tools/import-tools.ts"
 import { inspectTools } from "../tools/inspect-tools.ts"
 import { makeVideoTools } from "../tools/make-video.ts"
+import { settingCalled } from "../tools/unknown-settings.ts"
 import { baseSettings } from "../tools/work-intake.ts"
 import { errorResult, guideDocsForError } from "./actionable-errors.ts"
+import { type Advice, adviceFor } from "./failure-advice.ts"
 import { result, type ToolResult } from "./mcp-result.ts"
 import type { McpContext, McpTool, McpTools } from "./mcp-tool.ts"
 import { withOpenAction } from "./open-action.ts"
@@ -73,7 +75,7 @@ export function createToolDispatch(options: Partial<McpContext>) {
       if (!Object.hasOwn(tools, name)) throw unknownTool(name)
       if (name === "import_asset") checkLicense(args)
       const parsed = tools[name].schema.safeParse(args)
-      if (!parsed.success) return invalidArguments(parsed.error)
+      if (!parsed.success) return invalidArguments(parsed.error, tools[name])
       const action = () => run(request, parsed.data as Fields, notify)
       return result(withOpenAction(await (tools[name].readOnly ? action() : inTurn(action))))
     } catch (error) {
@@ -101,14 +103,35 @@ function checkLicense({ license }: Fields): void {
   throw inputError("LICENSE_REQUIRED", "导入素材必须填写 license", "license")
 }
 
-function invalidArguments({ issues }: z.ZodError): ToolResult {
+function invalidArguments({ issues }: z.ZodError, { schema }: McpTool): ToolResult {
   const code = "INVALID_ARGUMENT"
+  const { properties = {} } = toJsonSchema(schema) as { properties?: Record<string, { description?: string }> }
+  const adviceOn = (issue: z.core.$ZodIssue, path: string): Advice => {
+    if (issue.code === "unrecognized_keys" && !path) return foreignArguments(issue.keys, Object.keys(properties))
+    const about = properties[String(issue.path[0])]?.description
+    if (!about) return adviceFor(code, issue.message)
+    return { hint: `修正 ${path}。它的说明：${about}`, hintEn: `Correct ${path}: ${about}` }
+  }
   const errors = issues.map(issue => {
     const path = issue.path.join(".")
-    const advice = { hint: "按工具输入 schema 修正参数", nextActions: [], docs: guideDocsForError(code, path) }
+    const advice = { ...adviceOn(issue, path), nextActions: [], docs: guideDocsForError(code, path) }
     return { sceneId: null, path, code, message: issue.message, ...advice }
   })
   return result({ ok: false, errors, warnings: [] }, true)
+}
+
+/** Settings are often given as arguments of their own. */
+function foreignArguments(keys: string[], known: string[]): Advice {
+  const settings = known.includes("settings") ? keys.flatMap(key => settingCalled(key) ?? []) : []
+  if (settings.length) {
+    const example = `settings: {${settings.map(name => `${name}: …`).join(", ")}}`
+    return { hint: `这是设置，写成 ${example}。`, hintEn: `This is a setting: pass ${example}.` }
+  }
+  const names = known.join(", ") || "{}"
+  return {
+    hint: `去掉 ${keys.join("、")}；可用的参数：${names}。`,
+    hintEn: `Leave out ${keys.join(", ")}. Arguments: ${names}.`,
+  }
 }
 
 async function withCompleteSettings(args: Fields): Promise<Fields> {

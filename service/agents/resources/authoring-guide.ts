@@ -3,6 +3,7 @@ import { channelGuide, currentChannel } from "../../base/channel.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { PREVIEW_OPEN_GUIDE } from "../../notes/handoff-texts.ts"
 import { GUIDE_SECTIONS } from "./guide-sections.ts"
+import { writeAccess } from "./write-access.ts"
 
 export const WAIT_JOB_MAX_MS = 50_000
 export const WAIT_JOB_HINT = "单次最长等 50 秒，未完成就再调一次；客户端默认请求超时一般是 60 秒。"
@@ -44,7 +45,7 @@ English: sorvane://manual/agent/en
 
 画面是代码：每一幕是一个 React 组件，只由帧号和参数决定。你写分镜和幕代码；澄幕检查、编译、播放给用户看，用户在画面上写批注，你再改。默认只编译，用户要 MP4 才导出。
 
-工作区是 ${workspaceDir()} 。codeDir 等路径须在其中（写相对工作区的路径或绝对路径都可以），文件用你自己的文件工具写。`
+工作区是 ${workspaceDir()} 。codeDir 等路径须在其中（写相对工作区的路径或绝对路径都可以），文件用你自己的文件工具写。${writeAccess()}`
 
 const existingWork = () => `## 改已有的作品
 

@@ -42,6 +42,9 @@ test("addresses are taken exactly", async () => {
     ["review/unknown", /找不到任务/],
   ]
   for (const [path, message] of cases) await assert.rejects(textOf(path), message, path)
+  for (const path of ["nope", "briefs/unknown", "review/unknown"]) {
+    await assert.rejects(textOf(path), { code: -32002, data: { uri: `sorvane://${path}` } })
+  }
   assert.equal((await bodyOf(`review/${(await createWork()).id}`)).spec, "video-review/0.1")
 })
 

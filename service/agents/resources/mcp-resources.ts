@@ -5,6 +5,8 @@ import { settingsJsonSchema } from "../../../contracts/settings.ts"
 import { buildAiSchema, storyboardSchema } from "../../../contracts/storyboard.ts"
 import { listLibrary } from "../../assets/library/asset-library.ts"
 import { getBrand } from "../../assets/library/brand-kit.ts"
+import { messageOf } from "../../base/common.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { readReviewForAgents } from "../../notes/agent-view.ts"
 import { listBriefs } from "../../production/works/briefs.ts"
 import { samplesIndexResource, samplesResource } from "../../samples/sample-resources.ts"
@@ -92,9 +94,24 @@ export async function readResource(uri: string) {
   const address = uri.startsWith(EARLIER_SCHEME) ? SCHEME + uri.slice(EARLIER_SCHEME.length) : uri
   const [base, query = ""] = address.split(/\?(.*)/s)
   const { entry, read } = briefAt(address) ?? reviewAt(address) ?? listedAt(base)
-  const body = await read(filterOf(base, query))
+  const body = await Promise.resolve(read(filterOf(base, query))).catch(error => {
+    throw GONE.includes(codeOf(error) ?? "") ? unknownResource(uri, messageOf(error)) : error
+  })
   return { contents: [{ ...entry, uri, text: typeof body === "string" ? body : JSON.stringify(body) }] }
 }
+
+/** The protocol's own number for it. */
+const RESOURCE_NOT_FOUND = -32002
+const INVALID_PARAMS = -32602
+const GONE = ["BRIEF_NOT_FOUND", "JOB_NOT_FOUND", "INVALID_JOB_ID"]
+
+const unknownResource = (uri: string, message = "资源不存在") =>
+  Object.assign(new Error(`${message}；现有资源见 resources/list (resources/list has those there are)`), {
+    code: RESOURCE_NOT_FOUND,
+    data: { uri },
+  })
+
+const wrongAddress = (message: string) => Object.assign(new Error(message), { code: INVALID_PARAMS })
 
 const idAfter = (folder: string, address: string) =>
   address.startsWith(SCHEME + folder) ? address.slice(SCHEME.length + folder.length) : null
@@ -102,14 +119,14 @@ const idAfter = (folder: string, address: string) =>
 function briefAt(address: string): Resource | null {
   const id = idAfter("briefs/", address)
   if (id === null) return null
-  if (/[?#]/.test(id)) throw new Error("简报资源不支持查询参数或片段")
+  if (/[?#]/.test(id)) throw wrongAddress("简报资源不支持查询参数或片段")
   return json(`briefs/${id}`, "A brief with the beginning of its source.", () => briefResource(id))
 }
 
 function reviewAt(address: string): Resource | null {
   const id = idAfter("review/", address)
   if (id === null) return null
-  if (id.includes("?")) throw new Error("批注资源不支持查询参数")
+  if (id.includes("?")) throw wrongAddress("批注资源不支持查询参数")
   return json(`review/${id}`, "A work's notes as video-review/0.1.", async () =>
     readReviewForAgents((await checkedJob(id)).id),
   )
@@ -117,7 +134,7 @@ function reviewAt(address: string): Resource | null {
 
 function listedAt(base: string): Resource {
   const resource = RESOURCES.find(({ entry }) => entry.uri === base)
-  if (!resource) throw new Error("资源不存在")
+  if (!resource) throw unknownResource(base)
   return resource
 }
 
@@ -126,7 +143,7 @@ function filterOf(base: string, query: string): LanguageFilter {
   const keys = [...parameters.keys()]
   const isAllowed = (key: string) => FILTERED.includes(base) && (key === "language" || key === "locale")
   if (!keys.every(isAllowed) || new Set(keys).size < keys.length) {
-    throw new Error("资源查询只支持单个 language 和 locale 参数")
+    throw wrongAddress("资源查询只支持单个 language 和 locale 参数")
   }
   return catalogLanguageFilter(Object.fromEntries(parameters))
 }

@@ -4,7 +4,7 @@ import { type McpContext, type McpTools, tool } from "../mcp/mcp-tool.ts"
 import * as field from "./tool-fields.ts"
 
 const catalogue = () => import("../resources/catalogue.ts")
-const catalogueId = z.string().describe('A catalogue number such as "T02", "S001" or "U1", or a template\'s id.')
+const catalogueId = z.string().describe('A catalogue number such as "T02", "S100" or "U1", or a template\'s id.')
 
 export function authoringTools({ forkTemplate }: McpContext): McpTools {
   return {
@@ -72,8 +72,12 @@ storyboard.json. Edit the copy, then make_video({codeDir}) with the codeDir of t
 settings.maxDurationSeconds or targetSeconds, and what to change when it is too long. Nothing is made.`,
       schema: z.strictObject({ storyboard: field.storyboard, settings: field.settings.optional() }),
       readOnly: true,
-      run: async ({ storyboard, settings }) =>
-        (await import("../../production/estimates/estimate-duration.ts")).estimateDuration(storyboard, settings),
+      async run({ storyboard, settings }) {
+        const { estimateDuration } = await import("../../production/estimates/estimate-duration.ts")
+        const { unknownSettings } = await import("./unknown-settings.ts")
+        const warnings = unknownSettings(settings)
+        return { ...(await estimateDuration(storyboard, settings)), ...(warnings.length && { warnings }) }
+      },
     }),
   }
 }

@@ -15,6 +15,7 @@ import { jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import { snapshotProject } from "../../workspace/versions/project-versions.ts"
 import { actionableBody } from "../mcp/actionable-errors.ts"
 import { type McpContext, type McpTool, tool } from "../mcp/mcp-tool.ts"
+import { checkFocus, checkNotes, savedScenes } from "./check-handoff.ts"
 import { keepSavedState, updateJob } from "./existing-works.ts"
 import { mergeFolder, rememberFolder } from "./folder-merge.ts"
 import { checkedJob } from "./job-views.ts"
@@ -22,6 +23,7 @@ import { createExternal, createWithCode, newWorkSettings } from "./new-works.ts"
 import { submitWork } from "./submission.ts"
 import * as field from "./tool-fields.ts"
 import { anyGiven } from "./tool-fields.ts"
+import { unknownSettings } from "./unknown-settings.ts"
 import { codeFolder, savedStoryboard, sceneFiles } from "./work-intake.ts"
 
 const description = `Checks or saves without compiling; make_video does both in one call.
@@ -79,6 +81,10 @@ async function importStoryboard(context: McpContext, args: Arguments) {
   if (dryRun) return actionableBody(await check(args).catch(refusedCheck))
   if (jobId === undefined) return importNew(context, args)
   await checkedJob(jobId)
+  if (isHandoff) {
+    await checkNotes(jobId, notes)
+    checkFocus({ notes, focus }, storyboard ? [storyboard] : await savedScenes(jobId))
+  }
   if (!isHandoff || anyGiven(storyboard, settings, codeDir, sourceText)) return saveInto(context, args, jobId)
   return { jobId, ...(await recordHandoff(jobId, { notes, focus, beforeRef: await snapshotProject(jobId) })) }
 }
@@ -101,14 +107,15 @@ async function check({ storyboard, sourceText = "", settings = {}, codeDir, jobI
   const { board, settings: derivedSettings, notes } = prepareBoardWithSettings(given, sourceText, resolved)
   const validation = validateStoryboardDetailed(board, sourceText, { ...resolved, ...derivedSettings })
   const { warnings } = await sceneFiles(board, codeDir, jobId)
-  return { ...validation, warnings: [...validation.warnings, ...warnings], normalized: board, derivedSettings, notes }
+  const all = [...validation.warnings, ...warnings, ...unknownSettings(settings)]
+  return { ...validation, warnings: all, normalized: board, derivedSettings, notes }
 }
 
 /** Finding faults is what a check is for: it has not failed. */
 function refusedCheck(error: unknown) {
   const { errors, warnings = [], path = "" } = isRecord(error) ? error : ({} as Fields)
   const code = codeOf(error) ?? "STORYBOARD_INVALID"
-  const single = { sceneId: null, path, code, message: messageOf(error), hint: "按 v3-lite 契约修正" }
+  const single = { sceneId: null, path, code, message: messageOf(error), hint: fieldsOf(error).hint }
   return { ok: false, errors: Array.isArray(errors) ? errors : [single], warnings, normalized: null }
 }
 
@@ -130,7 +137,7 @@ async function saveInto(context: McpContext, args: Arguments, jobId: string) {
   await patchJob(jobId, { importWarnings: warnings, ...source })
   await merge?.remember()
   const recorded = isHandoff ? await recordHandoff(jobId, { notes, focus, beforeRef }) : {}
-  const told = [...warnings, ...(merge?.warnings ?? [])]
+  const told = [...warnings, ...(merge?.warnings ?? []), ...unknownSettings(settings)]
   return { jobId, status, warnings: told, ...recorded, nextActions: compileNext(jobId) }
 }
 
@@ -154,6 +161,7 @@ async function importNew(
     await patchJob(id, { title, status: "storyboard", stage: stageText("storyboardReady"), progress: 100 })
     return id
   })
-  const warnings = [...(seed?.warning ? [seed.warning] : []), ...(job.importWarnings ?? [])]
+  const ofSeed = seed?.warning ? [seed.warning] : []
+  const warnings = [...ofSeed, ...(job.importWarnings ?? []), ...unknownSettings(settings)]
   return { jobId: job.id, status: job.status, warnings, nextActions: compileNext(job.id) }
 }

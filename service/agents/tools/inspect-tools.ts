@@ -4,6 +4,7 @@ import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 import * as z from "zod"
 import type { JobRecord } from "../../../contracts/job.ts"
+import { messageOf } from "../../base/common.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
@@ -14,9 +15,9 @@ import { checkJobSource } from "../../workspace/jobs/job-source.ts"
 import { type McpContext, type McpTools, tool } from "../mcp/mcp-tool.ts"
 import { WAIT_JOB_HINT, WAIT_JOB_MAX_MS } from "../resources/authoring-guide.ts"
 import { isHeld, jobBusy, settledJob } from "./existing-works.ts"
-import { jobPlay } from "./job-play.ts"
+import { jobErrorDetail } from "./job-failure.ts"
 import { jobSheet } from "./job-sheet.ts"
-import { checkedJob, compactJob, jobFailureView, jobView, narrationUpdateView, terminalSummary } from "./job-views.ts"
+import { checkedJob, compactJob, jobFailureView, jobView, terminalSummary } from "./job-views.ts"
 import { waitForJob } from "./job-wait.ts"
 import * as field from "./tool-fields.ts"
 
@@ -26,7 +27,7 @@ export function inspectTools(context: McpContext): McpTools {
   const { service } = context
   return {
     get_job: tool({
-      description: `Without jobId: all works, newest first. With jobId: the work's state, where to edit it (editable), \
+      description: `Without jobId: all works in short, newest first. With jobId: the work's state, where to edit it (editable), \
 its table of scenes (brief, a file to read) and what the user's player shows (presentation: say that the work is open \
 at a second only when current is true and level is "positioned").
 With detail:true also the user's notes (review.notes), each with its sceneId, seconds and picture (shots.frame, and \
@@ -57,7 +58,7 @@ call again.`,
           .min(0)
           .max(WAIT_JOB_MAX_MS, WAIT_JOB_HINT)
           .default(WAIT_JOB_MAX_MS)
-          .describe(WAIT_JOB_HINT),
+          .describe("50000 at most, since clients give up after about a minute. Call again while timedOut is true."),
         since: z.int().min(0).optional().describe("Also answers the events after this cursor: 0, then nextCursor."),
         waitFor: field.waitFor.optional(),
       }),
@@ -100,7 +101,7 @@ async function listWorks(since: string | undefined, detail: boolean) {
   const from = since === undefined ? "" : new Date(since).toISOString()
   const changedAt = (job: JobRecord) => job.updatedAt || job.createdAt || ""
   const listed = jobs.filter(job => changedAt(job) >= from).sort((a, b) => changedAt(b).localeCompare(changedAt(a)))
-  return Promise.all(listed.map(job => (job.corrupted ? job : detail ? detailedEntry(job) : compactEntry(job))))
+  return Promise.all(listed.map(job => (detail && !job.corrupted ? detailedEntry(job) : entryInShort(job))))
 }
 
 /** One damaged record must not hide all other works from the agent. */
@@ -108,17 +109,16 @@ async function listedJob(id: string): Promise<JobRecord> {
   try {
     return await checkedJob(id)
   } catch (error) {
-    if (codeOf(error)) throw error
-    return { id, status: "error", corrupted: true, error: `jobs/${id}/job.json 已损坏` } as JobRecord
+    const code = codeOf(error)
+    if (code !== "JOB_RECORD_INVALID") throw error
+    return { id, status: "error", corrupted: true, errorDetail: { code, message: messageOf(error) } } as JobRecord
   }
 }
 
-async function compactEntry(job: JobRecord) {
-  return {
-    ...compactJob(job, { play: await jobPlay(job) }),
-    ...narrationUpdateView(job),
-    ...(await jobFailureView(job)),
-  }
+/** Of a long list an agent's program shows its model the beginning: there each work must find room. */
+function entryInShort(job: JobRecord) {
+  const { id, title, status, updatedAt = job.createdAt } = job
+  return { id, jobId: id, title, status, updatedAt, errorCode: jobErrorDetail(job)?.code }
 }
 
 async function detailedEntry(job: JobRecord) {

@@ -13,6 +13,7 @@ import type { VoiceCatalog } from "../../providers/speech/sentence-voice.ts"
 import { findingsInMessage } from "../../scenes/code/scene-code-invalid.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 import { type Actionable, actionableError } from "../mcp/actionable-errors.ts"
+import { advised } from "../mcp/failure-advice.ts"
 import { capabilitiesLink, isPlayable } from "./job-play.ts"
 
 export type FailureView = Pick<JobRecord, "retryable" | "interruption"> & {
@@ -30,7 +31,9 @@ export function jobErrorDetail({ status, error, errorDetail }: JobRecord): Actio
   const errors = findingsInMessage(message)
   if (!errors.length) return actionableError({ ...errorDetail, message })
   const lines = errors.map(({ module, message }) => `scenes/${module}.tsx：${message}`)
-  return { ...actionableError({ ...errors[0], code: "SCENE_CODE_INVALID", message: lines.join("\n") }), errors }
+  const findings = errors.map(advised)
+  const first = actionableError(findings[0])
+  return { ...first, code: "SCENE_CODE_INVALID", message: lines.join("\n"), errors: findings }
 }
 
 const MAKE_PICTURE = "没有任务在做这支作品，画面里也还没有保存好的内容。调用 make_video({jobId}) 更新画面。"

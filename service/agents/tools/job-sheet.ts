@@ -17,6 +17,7 @@ import { readDelivery, readPresentation } from "../../workspace/jobs/job-deliver
 import { checkJobSource } from "../../workspace/jobs/job-source.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 import type { McpContext } from "../mcp/mcp-tool.ts"
+import { writeAccess } from "../resources/write-access.ts"
 import { isHeld, settledJob } from "./existing-works.ts"
 import { jobErrorDetail } from "./job-failure.ts"
 import { jobPlay } from "./job-play.ts"
@@ -120,7 +121,7 @@ async function voiceCoverageOf({ id, status, compilationReport }: JobRecord) {
 
 function editHintOf(job: JobRecord): string {
   if (job.sourceVideo) return VIDEO_HINT
-  return externalSourceView(job) ? OUTSIDE_HINT : OWN_HINT
+  return externalSourceView(job) ? OUTSIDE_HINT : OWN_HINT + writeAccess()
 }
 
 async function editableOf(job: JobRecord) {

@@ -2,6 +2,7 @@
 import { lstat, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
+import type { CompilationSummary, FilmReport } from "../../../contracts/job-reports.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
@@ -9,7 +10,7 @@ import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
-import { codeOf } from "../../base/messages/failure.ts"
+import { codeOf, failure } from "../../base/messages/failure.ts"
 import { externalSourceView } from "../../outside/source-state.ts"
 import { compilationSummary } from "../../production/compilation-summary.ts"
 import { estimateProduction, estimateWorkload } from "../../production/estimates/estimate.ts"
@@ -17,6 +18,7 @@ import { type ProductionMode, productionEstimateForMode } from "../../production
 import type { TaskEvent } from "../../tasks/task-events.ts"
 import { TERMINAL, type WaitResult } from "../../tasks/terminal-job.ts"
 import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
+import { advised } from "../mcp/failure-advice.ts"
 import { jobFailureView } from "./job-failure.ts"
 import { jobPlay } from "./job-play.ts"
 
@@ -24,6 +26,10 @@ export { jobFailureView }
 
 const SOURCES = ["storyboard.json", "project.json"]
 const ARTIFACTS = ["preview.mp4", "cover.jpg", ...SOURCES, "captions.srt", "script.md", "report.json", "evidence.md"]
+const COMPILE_REPORT = "compile-report.json"
+
+/** Reports tell of every check, scene and sentence, and are longer than all the rest of a work: the files have them. */
+const reportInShort = ({ warnings, paramWarnings }: FilmReport) => ({ warnings, paramWarnings })
 
 export async function checkedJob(id: unknown): Promise<JobRecord> {
   if (typeof id !== "string" || !WORK_ID_PATTERN.test(id)) throw inputError("INVALID_JOB_ID", "无效的任务编号", "jobId")
@@ -34,7 +40,10 @@ export async function checkedJob(id: unknown): Promise<JobRecord> {
     if (codeOf(error) !== "FILE_NOT_FOUND" && codeOf(error) !== "ENOENT") throw error
     throw inputError("JOB_NOT_FOUND", `找不到任务 ${id}，用 get_job 不带参数或工作台作品列表查看现有任务`, "jobId")
   }
-  return getJob(id)
+  return getJob(id).catch(cause => {
+    if (codeOf(cause)) throw cause
+    throw failure(`jobs/${id}/job.json 已损坏`, { code: "JOB_RECORD_INVALID", path: "jobId", cause })
+  })
 }
 
 export function verificationProjection({ verification, runtimeErrors, summary }: JobRecord) {
@@ -45,8 +54,8 @@ export function verificationProjection({ verification, runtimeErrors, summary }:
   const hasRun = verification.runtimeChecked ?? checkedScenes.some(scene => isRecord(scene) && scene.executed === true)
   const runtimeChecked = status === "passed" || (status === "failed" && hasRun === true)
   // How the check's process and browser fared runs to thousands of words, and no agent can act on it.
-  const { worker, sessions, ...findings } = verification as typeof verification & Fields
-  return { verification: findings, runtimeErrors: verification.runtimeErrors ?? [], runtimeChecked }
+  const { worker, sessions, runtimeErrors: found = [], ...check } = verification as typeof verification & Fields
+  return { verification: check, runtimeErrors: found.map(advised), runtimeChecked }
 }
 
 export function narrationUpdateView({
@@ -88,12 +97,15 @@ export function compactJob(job: JobRecord, { play, summary, errorDetail, source 
 export async function jobView(job: JobRecord) {
   // What stands in for an outside project's storyboard is generated: an agent must not take it for the source.
   const isGenerated = job.externalSource?.kind === "remotion"
-  const { storyboard, project, ...withoutSources } = job as JobRecord & Fields
+  const { compilationReport, report, ...record } = job as JobRecord & Fields
+  const { storyboard, project, ...withoutSources } = record
   const externalSource = externalSourceView(job)
-  const names = ARTIFACTS.filter(name => !(isGenerated && SOURCES.includes(name)))
+  const names = [...ARTIFACTS, COMPILE_REPORT].filter(name => !(isGenerated && SOURCES.includes(name)))
   const play = await jobPlay(job)
   return {
-    ...(isGenerated ? withoutSources : job),
+    ...(isGenerated ? withoutSources : record),
+    ...(compilationReport && { compilationReport: reportInShort(compilationReport) }),
+    ...(report && { report: reportInShort(report) }),
     ...(externalSource && { externalSource }),
     ...narrationUpdateView(job),
     ...verificationProjection(job),
@@ -162,17 +174,21 @@ async function exportedFilm(id: string) {
   return found?.isFile() ? { mp4Path, artifacts: { "preview.mp4": mp4Path } } : {}
 }
 
+/** Every view has the findings of the check beside it, so that they are left out here. */
 export async function terminalSummary(job: JobRecord) {
   if (!TERMINAL.has(job.status)) return undefined
-  const checked = verificationProjection(job)
-  if (job.summary) return { ...job.summary, ...checked }
+  const { runtimeErrors, runtimeChecked, ...summary } = job.summary ?? (await summaryOfProject(job))
+  return summary
+}
+
+async function summaryOfProject(job: JobRecord): Promise<Partial<CompilationSummary>> {
   const jobDir = jobPath(job.id)
   const project = await readJson<VideoProject>(join(jobDir, "project.json")).catch(error => {
     if (codeOf(error) !== "ENOENT") throw error
   })
-  if (!project) return { ...checked, totalSeconds: job.duration ?? null }
+  if (!project) return { totalSeconds: job.duration ?? null }
   const tts = (job.verification ? job.compilationReport : job.report)?.tts
-  return { ...(await compilationSummary(project, { jobDir, tts, settings: job.settings })), ...checked }
+  return compilationSummary(project, { jobDir, tts, settings: job.settings })
 }
 
 export async function jobEstimate({ id, settings }: JobRecord, mode: ProductionMode = {}) {

@@ -17,6 +17,8 @@ import { createWithCode } from "./new-works.ts"
 import { submitWork } from "./submission.ts"
 import { sceneFiles } from "./work-intake.ts"
 
+/** What is said of a failure that nothing is known of. */
+const ANY_FAILURE = "Correct what message names, check the work with get_job({jobId}), and call again."
 const WAIT = { waitMs: 30_000 }
 
 let leave: () => void
@@ -63,6 +65,8 @@ test("calls that cannot be meant are refused before anything is made", async () 
     ["make_video", { codeDir: "film", briefId: "none" }, "BRIEF_NOT_FOUND"],
     ["make_video", { codeDir: "film", settings: { fps: 7 } }, "SETTINGS_INVALID", "settings.fps"],
     ["make_video", { storyboard }, "SCENE_CODE_INVALID"],
+    ["make_video", { codeDir: "film", focus: { sceneId: "sun" } }, "FOCUS_INVALID", "focus.sceneId"],
+    ["make_video", { text: "短" }, "OPERATION_FAILED"],
     ["make_video", { jobId: "../x" }, "INVALID_JOB_ID", "jobId"],
     ["cancel_job", { jobId: "gone" }, "JOB_NOT_FOUND", "jobId"],
     ["import_storyboard", { jobId: "a", dryRun: true, focus: { atSeconds: 1 } }, "HANDOFF_INPUT", "focus"],
@@ -74,6 +78,7 @@ test("calls that cannot be meant are refused before anything is made", async () 
   for (const [name, args, code, path] of cases) {
     const body = await agent.refused(name, args)
     assert.deepEqual([body.code, path && body.path], [code, path], JSON.stringify(args))
+    assert.notEqual(body.hintEn, ANY_FAILURE, JSON.stringify(args))
   }
   const removed = await agent.refused("get_capabilities")
   assert.deepEqual(removed.nextActions, [{ tool: "list_templates" }, { tool: "get_scene_runtime" }])
@@ -108,7 +113,8 @@ test("a request whose scenes could not be copied is not on record", async () => 
     submit(() => Promise.reject(new Error("disk full"))),
     /disk full/,
   )
-  const [failed] = await agent.call("get_job")
+  const [{ jobId }] = await agent.call("get_job")
+  const failed = await agent.call("get_job", { jobId })
   assert.equal(failed.error, "disk full")
   // It can be tried again, and would then run a recording's command if it did not know of the recording.
   assert.deepEqual((await getJob(failed.jobId)).narrationSeed, { no: "S005" })
@@ -224,8 +230,11 @@ test("get_job lists what is a work, and tells of a newer folder and of a voice t
   const jobId = await makeWork()
   for (const name of ["empty", "a b", "damaged"]) await mkdir(join(workspaceDir(), "jobs", name))
   await writeFile(join(jobPath("damaged"), "job.json"), "{")
-  const ids = async (args = {}) => (await agent.call("get_job", args)).map(({ id }: Fields) => id)
-  assert.deepEqual([await ids(), await ids({ since: "2999-01-01" })], [[jobId, "damaged"], []])
+  const [work, damaged, ...others] = await agent.call("get_job")
+  assert.deepEqual(Object.keys(work), ["id", "jobId", "title", "status", "updatedAt"])
+  assert.deepEqual([work.id, damaged.id, damaged.errorCode, others], [jobId, "damaged", "JOB_RECORD_INVALID", []])
+  assert.deepEqual(await agent.call("get_job", { since: "2999-01-01" }), [])
+  assert.equal((await agent.refused("get_job", { jobId: "damaged" })).code, "JOB_RECORD_INVALID")
 
   await writeCodeFolder("film", { "moon.tsx": sceneCode("#000000") })
   await failJob(jobId, "spawn /secret/python", { code: "VOICE_ENGINE_UNAVAILABLE", engine: "mlx-qwen" })
@@ -235,6 +244,28 @@ test("get_job lists what is a work, and tells of a newer folder and of a voice t
   assert.deepEqual([inspect.action, sync.arguments], ["confirm-in-workbench", { jobId, codeDir: "film" }])
   assert.doesNotMatch(JSON.stringify(view), /secret/)
   assert.equal((await agent.refused("review_render", { jobId })).code, "JOB_NOT_READY")
+})
+
+test("a setting that does not exist is named with the right one, and a work's player goes only to its scenes", async () => {
+  const settings = { aspectRatio: "9:16", fps: 30, theme: { primary: "#112233", accent: "#112233" } }
+  const { jobId, warnings } = await agent.call("make_video", { codeDir: "film", settings, ...WAIT })
+  const unknown = warnings.filter(({ code }: Fields) => code === "SETTING_UNKNOWN")
+  assert.deepEqual(
+    unknown.map(({ path, hintEn }: Fields) => [path, hintEn]),
+    [
+      ["settings.aspectRatio", "It is called settings.aspectPreset."],
+      ["settings.theme.primary", "It is called settings.theme.accent."],
+    ],
+  )
+  const { errors } = await agent.refused("make_video", { codeDir: "film", aspectRatio: "9:16" })
+  assert.match(errors[0].hintEn, /settings: \{aspectPreset/)
+
+  const sun = { sceneId: "sun" }
+  assert.match((await agent.refused("import_storyboard", { jobId, focus: sun })).message, /tide、moon/)
+  const storyboard = { ...boardOf(["tide", "moon"]), title: "日" }
+  storyboard.scenes[1].id = "sun"
+  assert.equal((await agent.refused("make_video", { jobId, focus: sun })).code, "FOCUS_INVALID")
+  assert.equal((await agent.call("make_video", { jobId, storyboard, focus: sun, ...WAIT })).focus.sceneId, "sun")
 })
 
 test("a gap is recorded without paths, and listed", async () => {

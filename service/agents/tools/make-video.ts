@@ -14,6 +14,7 @@ import { loadCodeDirInput } from "../../workspace/jobs/job-source.ts"
 import { trustedSettings } from "../../workspace/settings/foreign-settings.ts"
 import { snapshotProject } from "../../workspace/versions/project-versions.ts"
 import { type McpContext, type McpTools, tool } from "../mcp/mcp-tool.ts"
+import { checkFocus, checkNotes, savedScenes } from "./check-handoff.ts"
 import { renderJob, settledJob } from "./existing-works.ts"
 import { isPlayable, jobPlay } from "./job-play.ts"
 import { checkedJob } from "./job-views.ts"
@@ -22,6 +23,7 @@ import { createDocument, createExternal, createStoryboard, openVideoFile } from 
 import { type Submitted, submissionView, submitWork, withVoiceWarning, withWarnings } from "./submission.ts"
 import * as field from "./tool-fields.ts"
 import { anyGiven } from "./tool-fields.ts"
+import { unknownSettings } from "./unknown-settings.ts"
 import { baseSettings, codeFolder, layeredSettings, savedStoryboard, sceneFiles } from "./work-intake.ts"
 
 export { renderJob, updateJob } from "./existing-works.ts"
@@ -100,14 +102,18 @@ async function makeVideo(context: McpContext, args: Arguments): Promise<Submitte
   }
   const place = focus ?? notes?.find(note => note.focus)?.focus ?? { atSeconds: 0 }
   const openPreview = args.preview !== false
+  if (job) await checkNotes(job.id, notes)
   if (job?.kind === "external-html" && !anyGiven(args.filePath, args.text, args.storyboard, args.codeDir)) {
+    checkFocus({ notes, focus }, await savedScenes(job.id))
     return (await import("./html-handoff.ts")).handBackHtml(job, { notes, focus: place, openPreview })
   }
-  // Refused only afterwards, they would leave a compile running, and a retry under its request id would drop them.
-  if (job && notes?.length) await (await import("../../notes/agent-notes.ts")).tryAgentNotes(job.id, notes)
   // Now: a compile may begin at any moment after the submission, and overwrites the picture.
   const beforeRef = job && anyGiven(notes, focus) ? await snapshotProject(job.id) : null
-  const view = await submit(context, await readRequest(args, compileOnly, beforeRef))
+  const request = await readRequest(args, compileOnly, beforeRef)
+  // A folder is merged into the work, whose own scenes then stay.
+  const saved = job && args.storyboard === undefined ? await savedScenes(job.id) : []
+  checkFocus({ notes, focus }, [request.storyboard, ...saved])
+  const view = withWarnings(await submit(context, request), request.unknown)
 
   const read = () => checkedJob(view.jobId)
   // A brief that was deleted meanwhile is no matter of the work's.
@@ -162,6 +168,7 @@ async function readRequest(args: Arguments, compileOnly: boolean, beforeRef: str
     inline: { storyboard: args.storyboard, sourceText: args.sourceText },
     own: withoutRelayed(own, fieldsOf(folder?.settings)),
     settings,
+    unknown: unknownSettings({ ...fieldsOf(folder?.settings), ...own }),
     changesSettings: anyGiven(args.settings, targetSeconds, folder?.settings),
     compileOnly,
     beforeRef,

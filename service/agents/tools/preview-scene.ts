@@ -9,6 +9,7 @@ import { previewSourcePath } from "../../opening/play-link.ts"
 import { previewJobAt, previewJobText, renderJobFrame } from "../../render/stills/preview-frames.ts"
 import { type CompiledScene, compileSceneCode } from "../../scenes/compile/scene-compiler.ts"
 import { buildSceneCodeProjection } from "../../scenes/compile/scene-projection.ts"
+import { advised } from "../mcp/failure-advice.ts"
 import { blankFrameWarning } from "./blank-frame.ts"
 import { jobPlay } from "./job-play.ts"
 import { checkedJob } from "./job-views.ts"
@@ -89,7 +90,7 @@ async function previewFrame(subject: PreviewSubject, input: PreviewInput, elapse
     throw inputError("CODE_MODULE_MISSING", "幕代码文件不可读", "module")
   })
   const compiled = await compileSceneCode(source, { fileName: `${module}.tsx`, packageDir })
-  if (!compiled.ok) return { ok: false, diagnostics: compiled.diagnostics, elapsedMs: elapsedMs() }
+  if (!compiled.ok) return { ok: false, diagnostics: compiled.diagnostics.map(advised), elapsedMs: elapsedMs() }
 
   const id = randomUUID()
   const root = await workspacePath(`.preview-scene/${id}`, { mustExist: false })
@@ -108,7 +109,7 @@ async function previewFrame(subject: PreviewSubject, input: PreviewInput, elapse
       frame,
       module,
       timing,
-      diagnostics,
+      diagnostics: diagnostics.map(advised),
       elapsedMs: elapsedMs(),
       note: NOTE,
     }

@@ -5,7 +5,7 @@ import type { JobRecord } from "../../../contracts/job.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { agentRuns } from "../../agents/runs/agent-runs.ts"
 import { assetFile, importLibraryAsset } from "../../assets/library/asset-library.ts"
-import { decodeUploadName, messageOf, run } from "../../base/common.ts"
+import { decodeUploadName, messageOf, parseJson, run } from "../../base/common.ts"
 import { appDir, dataDir, inboxDir, workspaceDir } from "../../base/disk/paths.ts"
 import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
@@ -162,7 +162,7 @@ function parseStoryboard(text: unknown): unknown {
   const path = "storyboard"
   if (typeof text !== "string") throw refusal("请粘贴分镜 JSON 文本", { code: "JSON_TEXT_REQUIRED", path })
   try {
-    return JSON.parse(text)
+    return parseJson(text)
   } catch {
     throw refusal("分镜文本不是有效 JSON，请检查引号、逗号与括号", { code: "JSON_INVALID", path })
   }

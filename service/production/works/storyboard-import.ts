@@ -143,22 +143,17 @@ async function namesIn(folder: string): Promise<string[]> {
   })
 }
 
-/** What agents and pages are told when an import fails: every finding with something to do about it. */
+/** What was found wrong, each on its own; a refusal without a list is one finding. */
+export function importFindings(error: any): Fields[] {
+  if (Array.isArray(error?.errors)) return error.errors
+  const { path, code, message, hint, nextActions, docs } = error ?? {}
+  const place = { sceneId: null, path: path || "", code: code || "OPERATION_FAILED" }
+  return [{ ...place, message: message || String(error), hint, nextActions, docs }]
+}
+
+/** What pages are told when an import fails: every finding with something to do about it. */
 export function storyboardImportError(error: any): ImportErrorBody {
-  const listed: Fields[] = Array.isArray(error?.errors)
-    ? error.errors
-    : [
-        {
-          sceneId: null,
-          path: error?.path || "",
-          code: error?.code || "OPERATION_FAILED",
-          message: error?.message || String(error),
-          hint: error?.hint,
-          nextActions: error?.nextActions,
-          docs: error?.docs,
-        },
-      ]
-  const errors = listed.map(({ docs, ...entry }) => ({
+  const errors = importFindings(error).map(({ docs, ...entry }) => ({
     ...entry,
     hint: entry.hint || DEFAULT_HINT,
     nextActions: entry.nextActions || [],

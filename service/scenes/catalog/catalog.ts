@@ -148,7 +148,7 @@ function missing(ref: unknown, items: readonly CatalogItem[]): Error {
 
   const code = "TEMPLATE_MISSING"
   const message = `找不到模板或样片：${ref ?? ""}。${closest}；现有编号 ${ranges}`
-  const hint = "编号写法 T07、t7、S040、U03 都可以；也可以用模板 id。先 list_templates 查看全部编号。"
+  const hint = `编号写法 T07、t7、${samples[0] ?? "U1"} 都可以；也可以用模板 id。先 list_templates 查看全部编号。`
   const nextActions = [{ tool: "list_templates" }]
   const errors = [{ sceneId: null, path: "id", code, message, hint, candidates, nextActions }]
   return Object.assign(inputError(code, message, "id"), { hint, candidates, errors })

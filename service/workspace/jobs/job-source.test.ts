@@ -20,7 +20,7 @@ const files = async (job: object) => {
 }
 
 test("a code folder is read with all its inputs and nothing else", async () => {
-  write("film/storyboard.json", { title: "片" })
+  write("film/storyboard.json", '\uFEFF{"title": "片"}')
   write("film/source.txt", "正文")
   write("film/source.md", "# 旧")
   write("film/Card.tsx", "card")

@@ -4,7 +4,7 @@
 import { readdir, readFile, realpath } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
 import type { JobRecord, SourceSnapshot } from "../../../contracts/job.ts"
-import { contentFingerprint } from "../../base/common.ts"
+import { contentFingerprint, parseJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
@@ -53,7 +53,7 @@ function parseInput(inputs: Inputs, name: string): unknown {
   const text = inputs.get(name)
   if (text === undefined) return undefined
   try {
-    return JSON.parse(text)
+    return parseJson(text)
   } catch {
     throw inputError("CODE_DIR_JSON_INVALID", `${name} 不是有效 JSON，请修正后重新提交`, `codeDir.${name}`)
   }
@@ -120,7 +120,7 @@ function absent(error: NodeJS.ErrnoException): undefined {
 function contentHash(name: string, text: string): string {
   if (!name.endsWith(".json")) return sha256(text)
   try {
-    return contentFingerprint(JSON.parse(text))
+    return contentFingerprint(parseJson(text))
   } catch {
     return sha256(text)
   }
@@ -176,7 +176,7 @@ function placeInWork(name: string): string {
 /** The work's settings hold more than the folder's file: only the keys that the file names are compared. */
 function settingsHash(settings: Record<string, unknown> = {}, text: string): string | undefined {
   try {
-    const names = Object.keys(JSON.parse(text)).filter(name => Object.hasOwn(settings, name))
+    const names = Object.keys(parseJson(text)).filter(name => Object.hasOwn(settings, name))
     return contentFingerprint(Object.fromEntries(names.map(name => [name, settings[name]])))
   } catch {
     return undefined

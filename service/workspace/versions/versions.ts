@@ -6,7 +6,7 @@ import { lstat, mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { isRecord } from "../../../contracts/values.ts"
-import { contentFingerprint, readJson } from "../../base/common.ts"
+import { contentFingerprint, parseJson, readJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
@@ -78,7 +78,7 @@ function sourceState(files: SourceFiles, settings: Fields): SourceState {
 function storyboardOf(files: SourceFiles): any {
   const text = Buffer.from(files["storyboard.json"] ?? "", "base64").toString()
   try {
-    return JSON.parse(text)
+    return parseJson(text)
   } catch {
     return text
   }
