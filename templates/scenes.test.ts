@@ -11,6 +11,7 @@ import { renderToStaticMarkup } from "react-dom/server"
 import { sceneLayout } from "../picture/components/layout.ts"
 import { appDir } from "../service/base/disk/paths.ts"
 import { compileSceneCode } from "../service/scenes/compile/scene-compiler.ts"
+import { staleKitCopies } from "../tools/samples/kit.ts"
 
 type Module = { default: SceneComponent; meta: SceneMeta }
 
@@ -43,12 +44,13 @@ const SIZES: Record<Aspect, [width: number, height: number]> = {
   portrait: [1080, 1920],
 }
 
-type Moment = { at?: number; starts?: number[]; aspect?: Aspect }
+type Moment = { at?: number; starts?: number[]; aspect?: Aspect; spoken?: string }
 
 /** The markup of a 10-second scene at one second; every sentence lasts until the next one starts. */
-function draw(module: string, params: Record<string, unknown>, { at = 9, starts = [], aspect = "landscape" }: Moment) {
+function draw(module: string, params: Record<string, unknown>, moment: Moment) {
+  const { at = 9, starts = [], aspect = "landscape", spoken = "一句" } = moment
   const [width, height] = SIZES[aspect]
-  const sentences = starts.map((start, i) => ({ id: `s${i}`, text: "一句", start, end: starts[i + 1] ?? 10 }))
+  const sentences = starts.map((start, i) => ({ id: `s${i}`, text: spoken, start, end: starts[i + 1] ?? 10 }))
   const input: SceneInput = {
     frame: Math.round(at * 30),
     fps: 30,
@@ -70,6 +72,14 @@ function draw(module: string, params: Record<string, unknown>, { at = 9, starts 
   }
   return renderToStaticMarkup(modules.get(module)!.default(input) as react.ReactElement)
 }
+
+test("a template's copies of the kits are up to date: npm run kit templates", async () => {
+  const stale = await staleKitCopies(join(appDir(), "templates"))
+  assert.deepEqual(
+    stale.map(({ file }) => file),
+    [],
+  )
+})
 
 test("whatever the props hold, a template draws", () => {
   const values = [
@@ -98,6 +108,32 @@ test("whatever the props hold, a template draws", () => {
   }
 })
 
+test("what a template says of its own is in the language of its scene", () => {
+  const compared = { value: 1, compareTo: 2 }
+  const nodes = [{}, {}, {}]
+  const scenes: Record<string, object[]> = {
+    "metrics-cards": [{ metrics: [compared] }],
+    "relation-map": ["branch", "gate"].map(mode => ({ nodes, mode })),
+    "timeline-rail": [{}, { events: [{}] }],
+    "map-route": [{}, { stops: ["", "", ""] }],
+    "typography-stage": [{}, { preset: "science" }],
+  }
+  const texts = (markup: string) => markup.replace(/<style.*?<\/style>|<[^>]*>/gs, " ")
+  for (const name of modules.keys()) {
+    for (const params of (scenes[name] ?? [{}]) as Record<string, unknown>[]) {
+      const words = (spoken: string, language?: string) =>
+        texts(draw(name, { ...params, language }, { starts: [0], spoken })).replace(/The|tide|comes|in/g, "")
+      const what = `${name} ${JSON.stringify(params)}`
+      assert.doesNotMatch(words("The tide comes in."), /\p{sc=Han}/u, what)
+      assert.doesNotMatch(words("潮水涨上来了。"), /[a-z]{2}/i, what)
+      assert.doesNotMatch(words("The tide comes in.", "zh"), /[a-z]{2}/i, what)
+    }
+  }
+  const asked = { heading: "iPhone 15 Pro", values: [1] }
+  assert.match(draw("chart-motion", asked, { starts: [0], spoken: "先看今年的销量。" }), /示意数据/)
+  assert.match(draw("chart-motion", { heading: "売上の推移", values: [1] }, {}), /Illustrative/)
+})
+
 test("what is shown follows the narration and the props", () => {
   const three = { points: ["甲", "乙", "丙"] }
   const waitingPoint = /opacity:0.15;transform:translateY\(50px\)/g
@@ -119,10 +155,14 @@ test("what is shown follows the narration and the props", () => {
     ["compare-two", {}, { starts: [1], at: 2.6 }, /opacity:0.1;transform:translateY\(40px\)/g, 0],
     ["metrics-cards", { metrics }, {}, /tabular-nums/g, 3],
     ["metrics-cards", { metrics }, {}, /width:50%/g, 1],
-    ["chart-motion", { values: [150, -5, "x"] }, {}, />(100|0)<\/text>/g, 3],
+    ["chart-motion", {}, {}, />(28|64|42|86|示意数据 · 0—100)<\/text>/g, 5],
+    ["chart-motion", { values: [1200, "3,400", 560.5] }, {}, />(1,200|3,400|560\.5|刻度：0 至 3,400)<\/text>/g, 4],
+    ["chart-motion", { values: [150, -5, "x"], mode: "pie" }, {}, />(150|-5|0|刻度：-5 至 150)<\/text>/g, 4],
+    ["chart-motion", { values: [0.0034, 99.9], labels: [2023, 2024] }, {}, />(0\.0034|99\.9|2023|2024)<\/text>/g, 4],
+    ["chart-motion", { mode: "pie", values: [4e6, 2e6] }, {}, />(\S+ [42],000,000|6,000,000)<\/text>/g, 3],
     ["chart-motion", { mode: "pie", values: [40] }, {}, /<path/g, 0],
     ["formula-board", { result: 0 }, {}, />0<\/div>/g, 1],
-    ["timeline-rail", { events: [{ label: "a" }, "x", { time: "2024" }] }, {}, /未命名节点|\/ 2 MOMENTS/g, 2],
+    ["timeline-rail", { events: [{ label: "a" }, "x", { time: "2024" }] }, {}, /未命名节点|\/ 2 个节点/g, 2],
     ["map-route", { stops: ["甲", "乙"] }, {}, />(收集|编排|成形|呈现)</g, 4],
     ["map-route", { stops: ["甲", " ", "丙"] }, {}, />站点2</g, 1],
     ["relation-map", { nodes, mode: "branch", selected: 2 }, {}, />条件未指定<|>晴</g, 2],

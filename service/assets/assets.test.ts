@@ -33,10 +33,10 @@ test("a picture is taken under the name of a download, and with what a phone has
 })
 
 test("an SVG is stored as it was rebuilt, under a new id each time", async () => {
-  const source = '<svg width="4" height="2" onload="a()"><script>a()</script></svg>'
+  const source = '<svg width="4" height="2" onload="a()"><script>a()</script><rect/></svg>'
   const [one, two] = await Promise.all([1, 2].map(() => importAsset(write("a.svg", source))))
   assert.notEqual(one.id, two.id)
-  assert.equal(stored(two).toString(), '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="2"></svg>')
+  assert.equal(stored(two).toString(), '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="2"><rect/></svg>')
   assert.deepEqual([one.bytes, one.sha256, one.sourceBytes], [stored(one).length, sha256(stored(one)), source.length])
 })
 
@@ -53,6 +53,7 @@ test("a refused picture leaves nothing behind", async () => {
     [write("cut.webp", readFileSync(join(root, "a.webp")).subarray(0, -2)), /容器无效/],
     [write("cut.png", readFileSync(png).subarray(0, -200)), /图片编码无效/],
     [write("swelling.svg", `<svg><text>${'"'.repeat(4_000_000)}</text></svg>`), /不超过 20 MB/],
+    [write("blank.svg", "<svg><foreignObject><p>潮</p></foreignObject></svg>"), /没有可以显示的图形/],
     [png, /不含登录信息/, { url: "https://me:secret@a.test/" }],
     [png, /来源字段无效/, { author: "me" }],
   ] as const) {

@@ -63,7 +63,8 @@ export async function importBundledIcon(name: unknown, color: unknown = "#F5F4EC
 }
 
 async function storeSvg(source: Buffer, metadata: AssetMetadata): Promise<AssetRecord> {
-  const { svg, ...size } = sanitizeSvg(source.toString("utf8"))
+  const { svg, isBlank, ...size } = sanitizeSvg(source.toString("utf8"))
+  if (isBlank) throw badInput("SVG 中没有可以显示的图形")
   const bytes = Buffer.from(svg)
   // Escaping makes it longer, and a record beyond the limit could not be read again.
   if (bytes.length > ASSET_LIMITS.bytes) throw badInput("图片大小不超过 20 MB")

@@ -20,7 +20,7 @@ test("a drawing stays as it is", () => {
 
 test("nothing that runs or fetches is left", () => {
   for (const [given, kept] of [
-    ["<script>alert(1)</script><foreignObject><g><rect/></g></foreignObject><a><g/></a><g/>", "<g/>"],
+    ["<script>alert(1)</script><foreignObject><g><rect/></g></foreignObject><g/>", "<g/>"],
     ['<g ONload="a()" inkscape:label="a" xmlns="http://www.w3.org/1999/xhtml" x="java&#115;cript:a"/>', "<g/>"],
     ['<use href="https://a.test/#b" xlink:HREF="data:image/png;base64,AA"/>', "<use/>"],
     ['<image href="data:image/svg+xml;base64,AA"/>', "<image/>"],
@@ -34,6 +34,36 @@ test("nothing that runs or fetches is left", () => {
   ]) {
     assert.equal(rebuilt(given), kept)
   }
+})
+
+test("a drawing inside a switch or a link stays", () => {
+  for (const [given, kept] of [
+    [
+      '<switch><foreignObject requiredExtensions="urn:x"><p/></foreignObject><g><rect/></g></switch>',
+      "<switch><g><rect/></g></switch>",
+    ],
+    [
+      '<A xlink:href="https://a.test" href="#b" onclick="b()" transform="scale(2)" class="c"><rect/></A>',
+      '<g transform="scale(2)" class="c"><rect/></g>',
+    ],
+    ['<text>潮<a href="https://a.test"><a>汐</a></a></text>', "<text>潮<tspan><tspan>汐</tspan></tspan></text>"],
+  ]) {
+    assert.equal(rebuilt(given), kept)
+  }
+})
+
+test("a picture is blank when nothing in it shows", () => {
+  const blank = [
+    "<g/><title>潮汐</title><text> </text>",
+    "<defs><path/><text>潮</text></defs>",
+    '<use href="sprite.svg#a"/><image/>',
+    "<foreignObject><p>潮</p></foreignObject>",
+  ]
+  const drawn = ["<a><path/></a>", "<text><a>潮</a></text>", '<symbol id="a"><path/></symbol><use xlink:href="#a"/>']
+  assert.deepEqual(
+    [...blank, ...drawn].filter(content => sanitizeSvg(`<svg>${content}</svg>`).isBlank),
+    blank,
+  )
 })
 
 test("what is not well formed is refused, never repaired", () => {

@@ -6,10 +6,14 @@ export const SVG_NAMESPACE = "http://www.w3.org/2000/svg"
 const XLINK_NAMESPACE = "http://www.w3.org/1999/xlink"
 
 const ELEMENTS = new Set(
-  `svg g defs symbol use path rect circle ellipse line polyline polygon text tspan title desc style lineargradient
-radialgradient stop clippath mask pattern marker image filter fegaussianblur feoffset feblend fecolormatrix feflood
-fecomposite femerge femergenode fedropshadow femorphology`.split(/\s/),
+  `svg g a switch defs symbol use path rect circle ellipse line polyline polygon text tspan title desc style
+lineargradient radialgradient stop clippath mask pattern marker image filter fegaussianblur feoffset feblend
+fecolormatrix feflood fecomposite femerge femergenode fedropshadow femorphology`.split(/\s/),
 )
+const SHAPES = /^(?:path|rect|circle|ellipse|line|polyline|polygon)$/
+const REFERRING = /^(?:use|image)$/
+/** What stands in these shows only where something refers to it. */
+const HIDDEN = /^(?:defs|symbol|clippath|mask|pattern|marker|filter|title|desc)$/
 
 /** `image-set(` names addresses without `url(`. */
 const DANGEROUS = /javascript:|vbscript:|expression\s*\(|-moz-binding|behavior\s*:|@import|image-set\(/gi
@@ -21,11 +25,15 @@ const MAX_CLEANINGS = 50
 const ESCAPES: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" }
 const escaped = (text: string) => text.replace(/[&<>"]/g, character => ESCAPES[character])
 
-export function sanitizeSvg(text: string): { svg: string } & Size {
+type Kept = { name: string; written: string; isHidden: boolean }
+
+/** `isBlank` when nothing is left that shows. */
+export function sanitizeSvg(text: string): { svg: string; isBlank: boolean } & Size {
   if (/<!(?!--|\[CDATA\[)/i.test(text)) throw badInput("SVG 不能包含 DOCTYPE 或 ENTITY 声明")
-  const open: string[] = []
+  const open: Kept[] = []
   let root: OpeningTag | undefined
   let droppedDepth = 0
+  let isBlank = true
   let svg = ""
   // A sheet is cleaned as one text: a comment or an element could cut an address in two.
   let sheet = ""
@@ -33,32 +41,45 @@ export function sanitizeSvg(text: string): { svg: string } & Size {
     const parent = open.at(-1)
     if (token.type === "text") {
       if (droppedDepth || !parent) continue
-      if (parent === "style") sheet += token.text
+      if (parent.name === "style") sheet += token.text
       else svg += escaped(token.text)
+      if (isText(parent) && !parent.isHidden && token.text.trim()) isBlank = false
       continue
     }
     const name = token.name.toLowerCase()
     if (token.type === "close") {
       if (droppedDepth) droppedDepth--
-      else if (open.pop() !== name) throw badInput("SVG 标签未正确闭合")
+      else if (open.pop()?.name !== name) throw badInput("SVG 标签未正确闭合")
       else {
-        svg += `${escaped(cleanCss(sheet))}</${token.name}>`
+        svg += `${escaped(cleanCss(sheet))}</${parent?.written}>`
         sheet = ""
       }
       continue
     }
-    const isWanted = parent ? parent !== "style" && ELEMENTS.has(name) : !root && name === "svg"
+    const isWanted = parent ? parent.name !== "style" && ELEMENTS.has(name) : !root && name === "svg"
     if (droppedDepth || !isWanted) {
       if (!token.isEmpty) droppedDepth++
       continue
     }
     root ??= token
-    svg += openingTag(token, token === root)
-    if (!token.isEmpty) open.push(name)
+    const kept = name === "a" ? unlinked(token, parent) : token
+    const tag = openingTag(kept, token === root)
+    const isHidden = parent?.isHidden || HIDDEN.test(name)
+    if (!isHidden && (SHAPES.test(name) || (REFERRING.test(name) && / (?:xlink:)?href=/i.test(tag)))) isBlank = false
+    svg += tag
+    if (!token.isEmpty) open.push({ name, written: kept.name, isHidden })
   }
   if (!root || open.length) throw badInput("SVG 需要一个完整的 <svg> 根元素")
   const { width, height } = svgSize(root)
-  return { svg, ...validateDimensions(width, height) }
+  return { svg, isBlank, ...validateDimensions(width, height) }
+}
+
+const isText = ({ written }: Kept) => /^(?:text|tspan)$/i.test(written)
+
+/** A link stays as the group that it is. Letters show only in a text's own elements. */
+function unlinked(link: OpeningTag, parent?: Kept): OpeningTag {
+  const attributes = link.attributes.filter(({ name }) => !/^(?:xlink:)?href$/i.test(name))
+  return { ...link, name: parent && isText(parent) ? "tspan" : "g", attributes }
 }
 
 function openingTag({ name, attributes, isEmpty }: OpeningTag, isRoot: boolean): string {

@@ -67,14 +67,21 @@ test("tables and sentences come with parameters for the templates", () => {
   const rows = [1, 2, 3, 4, 5, 6].map(n => [`Q${n}`, "high", `${n}0`, n === 2 ? "5%" : `${n}`])
   const table = { id: "tab-1", caption: "", header: ["Quarter", "Tide", "Revenue (万元)", "Cost（万元）"], rows }
   const numbers = extractNumbers("其中营收达到12亿元，利润 3 亿元。只有 1 个。")
-  const [cards, chart, sentence, ...others] = suggestComponentParams([table], numbers, { chartTemplate: true })
-  assert.ok(cards.module === "metrics-cards" && chart.module === "chart-motion" && sentence.module === "metrics-cards")
+  const [cards, sentence, ...others] = suggestComponentParams([table], numbers, { chartTemplate: true })
+  assert.ok(cards.module === "metrics-cards" && sentence.module === "metrics-cards")
   assert.deepEqual(cards.props.metrics.slice(0, 2), [
     { label: "Q1", value: 10, unit: "万元", compareTo: 1, comparisonLabel: "Cost（万元）" },
     { label: "Q2", value: 20, unit: "万元" },
   ])
-  assert.deepEqual([cards.props.heading, chart.props.kind, chart.props.series.length], ["Revenue (万元)", "line", 2])
+  assert.equal(cards.props.heading, "Revenue (万元)")
   assert.deepEqual([sentence.props.metrics.map(({ label }) => label), others], [["营收", "利润"], []])
+
+  const chartOf = (rows: string[][], caption = "") =>
+    suggestComponentParams([{ ...table, caption, rows }], [], { chartTemplate: true })[1]?.props
+  const labels = ["Q1", "Q2", "Q3"]
+  assert.deepEqual(chartOf(rows.slice(0, 3)), { heading: "Revenue (万元)", mode: "bar", labels, values: [10, 20, 30] })
+  assert.equal(chartOf(rows.slice(0, 3), "各季度的营业收入一览表与同比")?.heading, "各季度的营业收入一览表 (万元)")
+  assert.equal(chartOf([...rows.slice(0, 2), ["Q3", "", "3亿", "1"]]), undefined, "bars of 万 beside 亿 would lie")
   assert.equal(suggestComponentParams(Array(12).fill(table), numbers).length, 12)
   assert.deepEqual([numberLabel("约3米的潮差", "3米"), numberLabel("3米", "3米")], ["约的潮差", "数值"])
 })

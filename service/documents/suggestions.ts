@@ -5,18 +5,18 @@ import type { DocumentNumber } from "./document-numbers.ts"
 import { parseCellNumber } from "./document-tables.ts"
 
 type Metric = { label: string; value: number; unit: string; compareTo?: number; comparisonLabel?: string }
-type Series = { name: string; values: number[] }
-type Chart = { heading: string; kind: "line" | "bar"; unit: string; labels: string[]; series: Series[] }
+type Chart = { heading: string; mode: "bar"; labels: string[]; values: number[] }
 
 /** `source` is the id of a table or of a group of numbers. */
 export type ComponentSuggestion =
   | { source: string; module: "metrics-cards"; props: { heading: string; metrics: Metric[] } }
-  | { source: string; module: "chart-motion"; note: string; props: Chart }
+  | { source: string; module: "chart-motion"; props: Chart }
 
 type Column = { header: string; cells: { value: number; unit: string }[] }
 
 const MAX_SUGGESTIONS = 12
 const MAX_METRICS = 4
+const MAX_CHART_ROWS = 5
 const ENGLISH_LABEL = 20
 
 export const numberGroupId = (group: number) => `num-${group + 1}`
@@ -29,7 +29,7 @@ export function suggestComponentParams(
   const suggestions = tables.flatMap(table => {
     const columns = numericColumns(table)
     if (!columns.length) return []
-    return chartTemplate ? [tableCards(table, columns), tableChart(table, columns)] : [tableCards(table, columns)]
+    return [tableCards(table, columns), ...(chartTemplate ? tableCharts(table, columns) : [])]
   })
   for (const group of new Set(numbers.map(number => number.group))) {
     const members = numbers.filter(number => number.group === group)
@@ -59,17 +59,20 @@ function tableCards({ id, caption, rows }: NumberedTable, [first, second]: Colum
   return { source: id, module: "metrics-cards", props: { heading: clipText(caption || first.header, 24), metrics } }
 }
 
-function tableChart({ id, caption, rows }: NumberedTable, columns: Column[]): ComponentSuggestion {
+/** Only of what the template can show whole: a few rows whose numbers mean the same. The unit stands in the heading. */
+function tableCharts({ id, caption, rows }: NumberedTable, [{ header, cells }]: Column[]): ComponentSuggestion[] {
+  const [{ unit }] = cells
+  if (rows.length > MAX_CHART_ROWS || cells.some(cell => cell.unit !== unit)) return []
+  const title = caption || header
+  const added = unit && !title.includes(unit) ? ` (${unit})` : ""
+  const room = /\p{Script=Han}/u.test(title) ? 16 : 40
   const props: Chart = {
-    heading: clipText(caption, 24),
-    kind: rows.length > 5 ? "line" : "bar",
-    unit: clipText(columns[0].cells[0].unit, 12),
+    heading: clipText(title, room - added.length) + added,
+    mode: "bar",
     labels: rows.map(([label]) => clipText(label, 12)),
-    series: columns
-      .slice(0, 3)
-      .map(({ header, cells }) => ({ name: clipText(header, 12), values: cells.map(({ value }) => value) })),
+    values: cells.map(({ value }) => value),
   }
-  return { source: id, module: "chart-motion", note: "字段名以 chart-motion 模板注释为准", props }
+  return [{ source: id, module: "chart-motion", props }]
 }
 
 function sentenceCards(numbers: DocumentNumber[]): ComponentSuggestion {

@@ -1,5 +1,5 @@
-// 数值轨迹：至多五个 0 到 100 的示意值画成柱状、折线或环形图，数字随图形一起长到位；脚注标明是示意数据。
-// heading 标题、mode 图表类型、labels 标签、values 数值、language 脚注语言、palette 配色。
+// 数值轨迹：至多五个数值画成柱状、折线或环形图，数字随图形一起长到位；都在 0 到 100 内时脚注标明是示意数据，否则刻度跟随数值。
+// heading 标题、mode 图表类型、labels 标签、values 数值（JSON 数字，单位写进标题）、language 脚注语言、palette 配色。
 import { clamp, ease, type SceneInput, useScene } from "@quenlomir/scene"
 
 export const meta = {
@@ -14,11 +14,11 @@ export const meta = {
     language: {
       label: "语言",
       type: "select",
-      default: "zh",
       options: [
         { value: "zh", label: "中文" },
         { value: "en", label: "English" },
       ],
+      help: "留空跟随这一幕的文字",
     },
     heading: { label: "标题", type: "text", default: "样本节奏", maxLength: 16 },
     mode: {
@@ -45,7 +45,7 @@ export const meta = {
       item: "number",
       default: [28, 64, 42, 86],
       max: 5,
-      help: "0 到 100 的示意值",
+      help: "都在 0 到 100 内时按 0 到 100 画，否则刻度跟随数值",
     },
     palette: {
       label: "配色",
@@ -73,10 +73,12 @@ export default function ChartMotion(input: SceneInput) {
   const { t, box, fadeOut } = useScene(input)
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const heading = clipped(params.heading, 16, meta.params.heading.default)
+  const chinese = isChinese(input)
+  const heading = clipped(params.heading, 16, chinese ? meta.params.heading.default : "A day's rhythm")
   const values = valuesOf(params.values)
   const labels: unknown[] = Array.isArray(params.labels) ? params.labels : []
-  const items = values.map((value, i) => ({ value, label: clipped(labels[i], 5, LABELS[i]) }))
+  const items = values.map((value, i) => ({ value, label: clipped(labels[i], 5, LABELS[chinese ? "zh" : "en"][i]) }))
+  const scale = scaleOf(values)
 
   const start = sentences[0]?.start ?? 0
   const appear = ease((t - start) / 0.55)
@@ -86,7 +88,8 @@ export default function ChartMotion(input: SceneInput) {
   // Letters stand a little apart.
   const headingWidth = W / 1.05
   const headingSize = fittingSize(heading, Math.min(72 * unit, W / 8), headingWidth, H * 0.145, 1.1)
-  const Chart = params.mode === "pie" ? Donut : Plot
+  // A ring has no place for what is below zero.
+  const Chart = params.mode === "pie" && scale.low === 0 ? Donut : Plot
 
   return (
     <div
@@ -124,6 +127,7 @@ export default function ChartMotion(input: SceneInput) {
           <rect y={H * 0.16} width={W} height={2 * unit} fill={theme.muted} opacity={0.4} />
           <Chart
             items={items}
+            scale={scale}
             isLine={params.mode === "line"}
             appear={appear}
             change={change}
@@ -134,7 +138,7 @@ export default function ChartMotion(input: SceneInput) {
             theme={theme}
           />
           <text y={H} textAnchor="start" fontSize={small * 0.72} fill={theme.muted} opacity={appear}>
-            {params.language === "en" ? "Illustrative data · 0–100" : "示意数据 · 0—100"}
+            {Chart === Plot || scale.isCommon ? footnoteOf(scale, chinese) : ""}
           </text>
         </svg>
       </div>
@@ -142,8 +146,23 @@ export default function ChartMotion(input: SceneInput) {
   )
 }
 
+type Scale = { low: number; high: number; isCommon: boolean }
+
+/** Values within 0 to 100 are drawn on that scale. Others set their own, which always holds zero. */
+function scaleOf(values: number[]): Scale {
+  const [low, high] = [Math.min(0, ...values), Math.max(0, ...values)]
+  return low === 0 && high <= 100 ? { low, high: 100, isCommon: true } : { low, high, isCommon: false }
+}
+
+function footnoteOf({ low, high, isCommon }: Scale, chinese: boolean): string {
+  if (isCommon) return chinese ? "示意数据 · 0—100" : "Illustrative data · 0–100"
+  const [from, to] = [low, high].map(value => numeral(value, value))
+  return chinese ? `刻度：${from} 至 ${to}` : `Scale: ${from} to ${to}`
+}
+
 type ChartProps = {
   items: { value: number; label: string }[]
+  scale: Scale
   isLine: boolean
   /** The way in, then from the starting shape to the true one. */
   appear: number
@@ -156,15 +175,21 @@ type ChartProps = {
 }
 
 /** Bars, or a line with dots, over four grid lines. */
-function Plot({ items, isLine, appear, change, width, height, unit, small, theme }: ChartProps) {
+function Plot({ items, scale, isLine, appear, change, width, height, unit, small, theme }: ChartProps) {
   const [left, right, top, bottom] = [width * 0.11, width * 0.92, height * 0.31, height * 0.79]
   const step = (right - left) / items.length
   const bar = step * 0.48
   const labelSize = Math.min(small, ...items.map(({ label }) => step / emsOf(label)))
+  // The numbers of negative bars stand below them.
+  const floor = scale.low < 0 ? bottom - 1.1 * small - 12 * unit : bottom
+  const heightOf = (value: number) => floor - ((value - scale.low) / (scale.high - scale.low)) * (floor - top)
+  const zero = heightOf(0)
   const points = items.map(({ value, label }, i) => {
     const shown = value * (0.28 + 0.72 * change) * ease((1.35 * appear - 0.09 * i) / 0.72)
-    return { label, shown, x: left + step * (i + 0.5), y: bottom - (shown / 100) * (bottom - top) }
+    return { label, number: numeral(shown, value), x: left + step * (i + 0.5), y: heightOf(shown) }
   })
+  const largest = isLine ? small : small * 1.1
+  const numberSize = Math.min(largest, ...items.map(({ value }) => (0.94 * step) / emsOf(numeral(value, value))))
   const isLast = (i: number) => i === items.length - 1
 
   return (
@@ -180,6 +205,9 @@ function Plot({ items, isLine, appear, change, width, height, unit, small, theme
           opacity={0.16}
         />
       ))}
+      {zero < bottom && (
+        <rect x={left} y={zero - unit} width={right - left} height={2 * unit} fill={theme.muted} opacity={0.6} />
+      )}
       <g opacity={appear}>
         {isLine && (
           <polyline
@@ -191,7 +219,7 @@ function Plot({ items, isLine, appear, change, width, height, unit, small, theme
             strokeLinejoin="round"
           />
         )}
-        {points.map(({ x, y, shown, label }, i) => (
+        {points.map(({ x, y, number, label }, i) => (
           <g key={i}>
             {isLine ? (
               <circle
@@ -208,9 +236,9 @@ function Plot({ items, isLine, appear, change, width, height, unit, small, theme
                 <rect
                   key={layer}
                   x={x - bar / 2}
-                  y={y}
+                  y={Math.min(y, zero)}
                   width={bar}
-                  height={bottom - y}
+                  height={Math.abs(zero - y)}
                   rx={bar * 0.12}
                   fill={fill}
                   opacity={layer && !isLast(i) ? 0.5 : 1}
@@ -220,14 +248,14 @@ function Plot({ items, isLine, appear, change, width, height, unit, small, theme
             {/* The ground around the digits parts a steep line that runs through them. */}
             <text
               x={x}
-              y={y - (isLine ? 19 : 12) * unit}
-              fontSize={isLine ? small : small * 1.1}
+              y={isLine ? y - 19 * unit : y > zero ? y + 12 * unit + 0.75 * numberSize : y - 12 * unit}
+              fontSize={numberSize}
               fontWeight={800}
               stroke={theme.background}
               strokeWidth={isLine ? 8 * unit : 0}
               paintOrder="stroke"
             >
-              {Math.round(shown)}
+              {number}
             </text>
             <text x={x} y={bottom + 42 * unit} fontSize={labelSize}>
               {label}
@@ -240,9 +268,9 @@ function Plot({ items, isLine, appear, change, width, height, unit, small, theme
 }
 
 /** Opens as one large and several thin slices and turns into the true shares. */
-function Donut({ items, appear, change, width, height, unit, small, theme }: ChartProps) {
+function Donut({ items, scale, appear, change, width, height, unit, small, theme }: ChartProps) {
   const [x, y, radius] = [width * 0.5, height * 0.53, Math.min(width, height) * 0.28]
-  const shown = items.map(({ value }, i) => value * change + (1 - change) * (i ? 4 : 24))
+  const shown = items.map(({ value }, i) => value * change + ((1 - change) * (i ? 4 : 24) * scale.high) / 100)
   const sum = shown.reduce((total, value) => total + value, 0)
   // Nothing but zeros: the ring closes instead of keeping its shares to the end.
   const total = Math.max(sum, items.some(({ value }) => value > 0) ? 0 : 1) || 1
@@ -252,7 +280,14 @@ function Donut({ items, appear, change, width, height, unit, small, theme }: Cha
     return `${x + radius * Math.cos(angle)} ${y + radius * Math.sin(angle)}`
   }
   const room = (0.8 * width) / items.length
-  const labelSize = Math.min(0.85 * small, ...items.map(({ label }) => room / emsOf(`${label} 100`)))
+  const labelSize = Math.min(
+    0.85 * small,
+    ...items.map(
+      ({ label, value }) => room / (emsOf(`${label} `) + Math.max(emsOf("100"), emsOf(numeral(value, value)))),
+    ),
+  )
+  const sumText = numeral(sum, ...items.map(({ value }) => value))
+  const sumSize = Math.min(small * 1.8, (radius * 0.96) / emsOf(sumText))
   const colorOf = (i: number) => (i === items.length - 1 ? theme.accent : theme.muted)
 
   return (
@@ -272,10 +307,10 @@ function Donut({ items, appear, change, width, height, unit, small, theme }: Cha
         })}
       </g>
       <circle cx={x} cy={y} r={radius * 0.53} fill={theme.background} />
-      <text x={x} y={y + small * 0.65} fontSize={small * 1.8} fontWeight={900} opacity={appear}>
-        {Math.round(sum)}
+      <text x={x} y={y + (sumSize * 0.65) / 1.8} fontSize={sumSize} fontWeight={900} opacity={appear}>
+        {sumText}
       </text>
-      {items.map(({ label }, i) => (
+      {items.map(({ label, value }, i) => (
         <text
           key={i}
           x={width * (0.1 + ((i + 0.5) * 0.8) / items.length)}
@@ -284,18 +319,57 @@ function Donut({ items, appear, change, width, height, unit, small, theme }: Cha
           fill={colorOf(i)}
           opacity={appear}
         >
-          {`${label} ${Math.round(shown[i])}`}
+          {`${label} ${numeral(shown[i], value)}`}
         </text>
       ))}
     </>
   )
 }
 
-const LABELS = ["晨", "午", "暮", "夜", "次"]
+const LABELS = { zh: ["晨", "午", "暮", "夜", "次"], en: ["Dawn", "Noon", "Dusk", "Night", "Next"] }
 
 function valuesOf(value: unknown): number[] {
   const values: unknown[] = Array.isArray(value) && value.length ? value.slice(0, 5) : meta.params.values.default
-  return values.map(value => (typeof value === "number" && Number.isFinite(value) ? clamp(value, 0, 100) : 0))
+  return values.map(value => {
+    const number = typeof value === "string" && value.trim() ? Number(value.replaceAll(",", "")) : value
+    return typeof number === "number" && Number.isFinite(number) ? number : 0
+  })
+}
+
+/** How many decimals say what the value is: two, but more of a very small one. */
+function decimalsOf(value: number): number {
+  const most = clamp(1 - Math.floor(Math.log10(Math.abs(value) || 1)), 2, 20)
+  const kept = Number(value.toFixed(most))
+  let decimals = 0
+  while (Number(kept.toFixed(decimals)) !== kept) decimals++
+  return decimals
+}
+
+/** A number on its way to a value has as many decimals as that from the start. */
+function numeral(shown: number, ...values: number[]): string {
+  const decimals = Math.max(...values.map(decimalsOf))
+  // Without adding zero, what rounds to nothing from below would read "-0".
+  const rounded = Number(shown.toFixed(decimals)) + 0
+  return rounded.toLocaleString("en-US", { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
+}
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
@@ -303,7 +377,8 @@ const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -315,6 +390,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/

@@ -8,11 +8,11 @@ export const meta = {
     language: {
       label: "语言",
       type: "select",
-      default: "zh",
       options: [
         { value: "zh", label: "中文" },
         { value: "en", label: "English" },
       ],
+      help: "留空跟随这一幕的文字",
     },
     heading: { label: "标题", type: "text", default: "" },
     formula: { label: "公式", type: "text", default: "", help: "纯文本，可写 ×、÷、²" },
@@ -38,7 +38,7 @@ export default function FormulaBoard(input: SceneInput) {
   const { box } = useScene(input)
   const { width: W, height: H } = box
   const slots = assets(input)
-  const english = params.language === "en"
+  const chinese = isChinese(input)
   const heading = textOf(params.heading)
   const formula = textOf(params.formula)
   const explanation = textOf(params.explanation)
@@ -146,7 +146,7 @@ export default function FormulaBoard(input: SceneInput) {
           {breakable(explanation, W / explanationSize)}
         </div>
         <Panel
-          title={english ? "Variables" : "变量"}
+          title={chinese ? "变量" : "Variables"}
           color={theme.muted}
           accent={theme.accent}
           style={{ top: H * 0.48, left: 0, ...panel, padding, borderRadius: 18 * unit, borderWidth: 2 * unit }}
@@ -173,7 +173,7 @@ export default function FormulaBoard(input: SceneInput) {
           ))}
         </Panel>
         <Panel
-          title={english ? "Result" : "代入与结果"}
+          title={chinese ? "代入与结果" : "Result"}
           color={theme.accent}
           accent={theme.accent}
           style={{
@@ -347,3 +347,23 @@ function widthOf(character: string): number {
   if (/[mwMW@%]/.test(character)) return 1
   return /[A-Z&]/.test(character) ? 0.78 : 0.64
 }
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+// end of kit

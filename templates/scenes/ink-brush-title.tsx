@@ -50,9 +50,6 @@ export const meta = {
   license: { spdx: "MIT", attribution: true, commercial: true, redistribution: true },
 }
 
-/** How far a stretch that starts at `a` and lasts `d` seconds has come at t. */
-const seg = (t: number, a: number, d: number) => clamp((t - a) / d)
-
 export default function InkBrushTitle(input: SceneInput) {
   const { seed, aspect, sentences, params } = input
   const { t, seconds, fadeOut } = useScene(input)
@@ -63,8 +60,9 @@ export default function InkBrushTitle(input: SceneInput) {
     accent: red,
     muted,
   } = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const text = clipped(params.text, 4, "山水")
-  const seal = typeof params.seal === "string" ? clipped(params.seal, 4, "") : "清音"
+  const chinese = isChinese(input)
+  const text = clipped(params.text, 4, chinese ? "山水" : "Ink")
+  const seal = typeof params.seal === "string" ? clipped(params.seal, 4, "") : chinese ? "清音" : ""
   const subtitle = clipped(params.subtitle, 24, "")
   // A long line is not spread as far as a name or a date is.
   const spacing = [...subtitle].length > 24 ? 0.1 : 0.62
@@ -335,9 +333,65 @@ function isDark(color: string): boolean {
   return 0.3 * (value >> 16) + 0.59 * ((value >> 8) & 255) + 0.11 * (value & 255) <= 128
 }
 
+// kit kit/ink.tsx
+/** How far a stretch that starts at `a` and lasts `d` seconds has come at t. */
+const seg = (t: number, a: number, d: number) => clamp((t - a) / d)
+
+const FONT = '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
+const SEAL_FONT = '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
+
+/** Font size and places of the characters on a seal of 100 by 100, by their number. */
+const SEAL_TEXT: { size: number; places: [x: number, y: number][] }[] = [
+  { size: 60, places: [[0, 20]] },
+  {
+    size: 38,
+    places: [
+      [0, -8],
+      [0, 34],
+    ],
+  },
+  {
+    size: 34,
+    places: [
+      [21, -6],
+      [21, 34],
+      [-21, -6],
+      [-21, 34],
+    ],
+  },
+]
+
+/** Texts with letters side by side are set as words, not character by character. */
+const hasWords = (text: string) => /[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}]{2}/u.test(text)
+
+const WIDTHS = new Map<string, number>()
+
+/** In the brush's font; a guess where nothing can be measured. */
+function emsOf(text: string): number {
+  if (!WIDTHS.has(text)) {
+    const context = typeof OffscreenCanvas === "undefined" ? null : newLayer(1, 1)
+    if (context) context.font = `700 100px ${FONT}`
+    WIDTHS.set(text, context ? context.measureText(text).width / 100 : 0.62 * text.length)
+  }
+  return WIDTHS.get(text) as number
+}
+
+/** What stands on a seal of 100 by 100, and where. */
+function sealText(label: string) {
+  if (!hasWords(label) && [...label].length <= 4) {
+    const { size, places } = SEAL_TEXT[Math.min([...label].length, 3) - 1]
+    return { size, pieces: [...label].map((text, i) => ({ text, x: places[i][0], y: places[i][1] })) }
+  }
+  const words = label.split(/\s+/)
+  const size = Math.min(44, 68 / words.length, 74 / Math.max(...words.map(emsOf)))
+  return {
+    size,
+    pieces: words.map((text, i) => ({ text, x: 0, y: size * (1.1 * (i - (words.length - 1) / 2) + 0.34) })),
+  }
+}
+
 // Painting. The picture is written as SVG, which browsers without a graphics card draw too slowly for smooth play: it
-// is painted on one canvas instead, and what no frame changes is painted once and kept. Templates are single files, so
-// ink-brush-title and ink-poem-painting both hold this part, word for word.
+// is painted on one canvas instead, and what no frame changes is painted once and kept.
 
 type Props = Record<string, any>
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
@@ -852,6 +906,7 @@ function paintNoise(layer: OffscreenCanvasRenderingContext2D, steps: { type: str
     layer.fillRect(0, 0, width, height)
   }
 }
+// end of kit
 
 // Ridges, splashes and the seal
 
@@ -970,28 +1025,6 @@ function Splatter({ cx, cy, t, count, spread, size, color, salt }: SplatterProps
   )
 }
 
-const SEAL_FONT = '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
-/** Font size and places of the characters on a seal of 100 by 100, by their number. */
-const SEAL_TEXT: { size: number; places: [x: number, y: number][] }[] = [
-  { size: 60, places: [[0, 20]] },
-  {
-    size: 38,
-    places: [
-      [0, -8],
-      [0, 34],
-    ],
-  },
-  {
-    size: 34,
-    places: [
-      [21, -6],
-      [21, 34],
-      [-21, -6],
-      [-21, 34],
-    ],
-  },
-]
-
 type SealProps = {
   cx: number
   cy: number
@@ -1049,8 +1082,6 @@ const SealFace = still(
 )
 
 // Writing with the brush. A character's space is 1000 by 1000.
-
-const FONT = '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
 
 type Stroke = { d: string; w: number; len: number }
 type Plan = {
@@ -1342,33 +1373,23 @@ const Written = ({ k, ch, size, fill, filter }: CharacterProps & { filter: strin
   </g>
 )
 
-/** Texts with letters side by side are set as words, not character by character. */
-const hasWords = (text: string) => /[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}]{2}/u.test(text)
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
 
-const WIDTHS = new Map<string, number>()
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
 
-/** In the brush's font; a guess where nothing can be measured. */
-function emsOf(text: string): number {
-  if (!WIDTHS.has(text)) {
-    const context = typeof OffscreenCanvas === "undefined" ? null : newLayer(1, 1)
-    if (context) context.font = `700 100px ${FONT}`
-    WIDTHS.set(text, context ? context.measureText(text).width / 100 : 0.62 * text.length)
-  }
-  return WIDTHS.get(text) as number
-}
-
-/** What stands on a seal of 100 by 100, and where. */
-function sealText(label: string) {
-  if (!hasWords(label) && [...label].length <= 4) {
-    const { size, places } = SEAL_TEXT[Math.min([...label].length, 3) - 1]
-    return { size, pieces: [...label].map((text, i) => ({ text, x: places[i][0], y: places[i][1] })) }
-  }
-  const words = label.split(/\s+/)
-  const size = Math.min(44, 68 / words.length, 74 / Math.max(...words.map(emsOf)))
-  return {
-    size,
-    pieces: words.map((text, i) => ({ text, x: 0, y: size * (1.1 * (i - (words.length - 1) / 2) + 0.34) })),
-  }
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
@@ -1376,7 +1397,8 @@ const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -1388,3 +1410,4 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit

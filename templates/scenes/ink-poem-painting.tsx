@@ -118,11 +118,6 @@ const BLOBS: Point[] = [
   [1800, 980],
 ]
 
-const FONT = '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
-const SEAL_FONT = '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
-
-/** How far a stretch that starts at `a` and lasts `d` seconds has come at t. */
-const seg = (t: number, a: number, d: number) => clamp((t - a) / d)
 const outExpo = (x: number) => (x >= 1 ? 1 : 1 - 2 ** (-10 * x))
 
 export default function InkPoemPainting(input: SceneInput) {
@@ -132,14 +127,16 @@ export default function InkPoemPainting(input: SceneInput) {
   const c = palette(input)
   const kind = KINDS.find(name => name === params.painting) ?? "river"
   const signature = clipped(params.signature, 4, "")
-  const given = poemLines(clipped(params.poem, 32, meta.params.poem.default))
-  const lines = given.length ? given : poemLines(meta.params.poem.default)
+  const chinese = isChinese(input)
+  const sample = chinese ? meta.params.poem.default : "A lone sail, the long river, the sky"
+  const given = poemLines(clipped(params.poem, 32, sample))
+  const lines = given.length ? given : poemLines(sample)
   const times = charTimes(input, lines, seconds)
   const painting = t - Math.max(times.poemEnd, seconds - 3.35)
   const isWide = aspect === "landscape"
 
-  const heading = clipped(params.title, 12, meta.params.title.default)
-  const author = clipped(params.author, 6, meta.params.author.default)
+  const heading = clipped(params.title, 12, chinese ? meta.params.title.default : "")
+  const author = clipped(params.author, 6, chinese ? meta.params.author.default : "")
   return (
     <Canvas
       input={input}
@@ -185,53 +182,6 @@ export default function InkPoemPainting(input: SceneInput) {
       )}
     </Canvas>
   )
-}
-
-/** Texts with letters side by side are set as words, not character by character. */
-const hasWords = (text: string) => /[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}]{2}/u.test(text)
-
-const WIDTHS = new Map<string, number>()
-
-/** In the brush's font; a guess where nothing can be measured. */
-function emsOf(text: string): number {
-  if (!WIDTHS.has(text)) {
-    const context = typeof OffscreenCanvas === "undefined" ? null : newLayer(1, 1)
-    if (context) context.font = `700 100px ${FONT}`
-    WIDTHS.set(text, context ? context.measureText(text).width / 100 : 0.62 * text.length)
-  }
-  return WIDTHS.get(text) as number
-}
-
-/** What stands on a seal of 100 by 100, and where. */
-function sealText(label: string) {
-  if (!hasWords(label) && [...label].length <= 4) {
-    const { size, places } = SEAL_TEXT[Math.min([...label].length, 3) - 1]
-    return { size, pieces: [...label].map((text, i) => ({ text, x: places[i][0], y: places[i][1] })) }
-  }
-  const words = label.split(/\s+/)
-  const size = Math.min(44, 68 / words.length, 74 / Math.max(...words.map(emsOf)))
-  return {
-    size,
-    pieces: words.map((text, i) => ({ text, x: 0, y: size * (1.1 * (i - (words.length - 1) / 2) + 0.34) })),
-  }
-}
-
-/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
-const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
-
-/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
-function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
-  let kept = ""
-  let thirds = 0
-  for (const character of text) {
-    thirds += NARROW.test(character) ? 1 : 3
-    if (thirds <= 3 * length) kept += character
-  }
-  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
-  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
-  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
-  return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
 
 // The poem and its times
@@ -565,27 +515,6 @@ const Signature = still(
   },
 )
 
-/** Font size and places of the characters on a seal of 100 by 100, by their number. */
-const SEAL_TEXT: { size: number; places: Point[] }[] = [
-  { size: 60, places: [[0, 20]] },
-  {
-    size: 38,
-    places: [
-      [0, -8],
-      [0, 34],
-    ],
-  },
-  {
-    size: 34,
-    places: [
-      [21, -6],
-      [21, 34],
-      [-21, -6],
-      [-21, 34],
-    ],
-  },
-]
-
 type SealProps = { cx: number; cy: number; size: number; label: string; color: string; paper: string; k: string }
 
 function Seal({ cx, cy, size, label, color, paper, k }: SealProps) {
@@ -821,9 +750,104 @@ function Definitions({ k, c }: { k: string; c: Pal }) {
   )
 }
 
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+
+/** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
+const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
+
+/** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
+function clipped(value: unknown, length: number, fallback: string): string {
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
+  let kept = ""
+  let thirds = 0
+  for (const character of text) {
+    thirds += NARROW.test(character) ? 1 : 3
+    if (thirds <= 3 * length) kept += character
+  }
+  if (kept === text || !NARROW.test(kept.slice(-1))) return kept || fallback
+  const isInWord = /^[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]/u.test(text.slice(kept.length))
+  const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
+  return `${words.replace(/[\s,.:;-]+$/, "")}…`
+}
+// end of kit
+
+// kit kit/ink.tsx
+/** How far a stretch that starts at `a` and lasts `d` seconds has come at t. */
+const seg = (t: number, a: number, d: number) => clamp((t - a) / d)
+
+const FONT = '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
+const SEAL_FONT = '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
+
+/** Font size and places of the characters on a seal of 100 by 100, by their number. */
+const SEAL_TEXT: { size: number; places: [x: number, y: number][] }[] = [
+  { size: 60, places: [[0, 20]] },
+  {
+    size: 38,
+    places: [
+      [0, -8],
+      [0, 34],
+    ],
+  },
+  {
+    size: 34,
+    places: [
+      [21, -6],
+      [21, 34],
+      [-21, -6],
+      [-21, 34],
+    ],
+  },
+]
+
+/** Texts with letters side by side are set as words, not character by character. */
+const hasWords = (text: string) => /[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}]{2}/u.test(text)
+
+const WIDTHS = new Map<string, number>()
+
+/** In the brush's font; a guess where nothing can be measured. */
+function emsOf(text: string): number {
+  if (!WIDTHS.has(text)) {
+    const context = typeof OffscreenCanvas === "undefined" ? null : newLayer(1, 1)
+    if (context) context.font = `700 100px ${FONT}`
+    WIDTHS.set(text, context ? context.measureText(text).width / 100 : 0.62 * text.length)
+  }
+  return WIDTHS.get(text) as number
+}
+
+/** What stands on a seal of 100 by 100, and where. */
+function sealText(label: string) {
+  if (!hasWords(label) && [...label].length <= 4) {
+    const { size, places } = SEAL_TEXT[Math.min([...label].length, 3) - 1]
+    return { size, pieces: [...label].map((text, i) => ({ text, x: places[i][0], y: places[i][1] })) }
+  }
+  const words = label.split(/\s+/)
+  const size = Math.min(44, 68 / words.length, 74 / Math.max(...words.map(emsOf)))
+  return {
+    size,
+    pieces: words.map((text, i) => ({ text, x: 0, y: size * (1.1 * (i - (words.length - 1) / 2) + 0.34) })),
+  }
+}
+
 // Painting. The picture is written as SVG, which browsers without a graphics card draw too slowly for smooth play: it
-// is painted on one canvas instead, and what no frame changes is painted once and kept. Templates are single files, so
-// ink-brush-title and ink-poem-painting both hold this part, word for word.
+// is painted on one canvas instead, and what no frame changes is painted once and kept.
 
 type Props = Record<string, any>
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
@@ -1338,6 +1362,7 @@ function paintNoise(layer: OffscreenCanvasRenderingContext2D, steps: { type: str
     layer.fillRect(0, 0, width, height)
   }
 }
+// end of kit
 
 // Pieces of the paintings
 

@@ -1,5 +1,5 @@
 // 水墨远山：三层山影从左晕开，日轮与薄雾随后浮现，一旁落下标题、短句与朱印；适合诗意转场与故事收束。
-// title 标题、verse 短句、seal 印章字、palette 配色。
+// title 标题、verse 短句、seal 印章字、language 说明语言、palette 配色。
 import { clamp, type SceneInput, useScene } from "@quenlomir/scene"
 
 export const meta = {
@@ -9,8 +9,17 @@ export const meta = {
   techniques: ["分层墨晕", "确定性笔触", "朱印点题"],
   bestFor: ["诗意转场", "文化叙述", "故事收束"],
   notFor: ["精确地图", "密集列表"],
-  slots: ["title", "verse", "seal", "palette"],
+  slots: ["language", "title", "verse", "seal", "palette"],
   params: {
+    language: {
+      label: "语言",
+      type: "select",
+      options: [
+        { value: "zh", label: "中文" },
+        { value: "en", label: "English" },
+      ],
+      help: "留空跟随这一幕的文字",
+    },
     title: { label: "竖排标题", type: "text", default: "山外有山", maxLength: 12 },
     verse: { label: "横排短句", type: "text", default: "云从远处来，路向心中开。", maxLength: 30 },
     seal: { label: "印章字", type: "text", default: "远", maxLength: 2, help: "一至两字落款" },
@@ -39,9 +48,10 @@ export default function InkWash(input: SceneInput) {
   const { frame, fps, aspect, sentences, params } = input
   const { reveal, fadeOut } = useScene(input)
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const title = clipped(params.title, 12, meta.params.title.default)
-  const verse = clipped(params.verse, 30, meta.params.verse.default)
-  const seal = clipped(params.seal, 2, meta.params.seal.default)
+  const chinese = isChinese(input)
+  const title = clipped(params.title, 12, chinese ? meta.params.title.default : "Far hills")
+  const verse = clipped(params.verse, 30, chinese ? meta.params.verse.default : "Clouds drift in from far away.")
+  const seal = clipped(params.seal, 2, chinese ? meta.params.seal.default : "")
 
   const t = frame / Math.max(1, fps)
   const last = sentences.length - 1
@@ -106,7 +116,7 @@ export default function InkWash(input: SceneInput) {
       <Landscape id={`iw${input.seed}`} mountains={mountains} mist={mist} theme={theme} place={picture} />
       <div style={{ ...WRAP, position: "absolute", ...block, opacity: text }}>
         <div style={{ fontSize: kickerSize, lineHeight: 1.2, letterSpacing: "0.22em", color: theme.accent }}>
-          INK / 01
+          {chinese ? "水墨 / 01" : "INK / 01"}
         </div>
         <div
           style={{
@@ -123,23 +133,25 @@ export default function InkWash(input: SceneInput) {
         <div style={{ marginTop: 22, fontSize: verseSize, lineHeight: 1.45, color: theme.muted }}>
           {breakable(verse)}
         </div>
-        <div
-          style={{
-            boxSizing: "border-box",
-            display: "grid",
-            placeItems: "center",
-            height: 42,
-            marginTop: 25,
-            border: `2px solid ${theme.accent}`,
-            color: theme.accent,
-            fontSize: [...seal].length > 1 ? 18 : 23,
-            fontWeight: 700,
-            lineHeight: 1,
-            ...(NARROW.test(seal) ? WORD_SEAL : HAN_SEAL),
-          }}
-        >
-          {seal}
-        </div>
+        {seal && (
+          <div
+            style={{
+              boxSizing: "border-box",
+              display: "grid",
+              placeItems: "center",
+              height: 42,
+              marginTop: 25,
+              border: `2px solid ${theme.accent}`,
+              color: theme.accent,
+              fontSize: [...seal].length > 1 ? 18 : 23,
+              fontWeight: 700,
+              lineHeight: 1,
+              ...(NARROW.test(seal) ? WORD_SEAL : HAN_SEAL),
+            }}
+          >
+            {seal}
+          </div>
+        )}
       </div>
     </div>
   )
@@ -267,12 +279,32 @@ function ridge(height: number, sway: number, salt: number): string {
   return `M${points.join("L")}L1025 720L0 720Z`
 }
 
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
 const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -284,6 +316,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const emsOf = (text: string) => [...text].reduce((sum, character) => sum + (character > "\u2e7f" ? 1 : 0.6), 0)
 

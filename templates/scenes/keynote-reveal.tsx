@@ -13,7 +13,7 @@ export const meta = {
   params: {
     heading: { label: "产品名称", type: "text", default: "光序", maxLength: 12, help: "虚构产品名称" },
     claim: { label: "核心主张", type: "text", default: "让光，跟随你的节奏。", maxLength: 24 },
-    kicker: { label: "页眉标识", type: "text", default: "INTRODUCING / 01", maxLength: 24 },
+    kicker: { label: "页眉标识", type: "text", default: "新品亮相 / 01", maxLength: 24 },
     points: { label: "环绕标签", type: "list", default: ["柔和光域", "轻触即亮", "静默陪伴"], max: 3, maxLength: 10 },
     palette: {
       label: "配色",
@@ -41,10 +41,11 @@ export default function KeynoteReveal(input: SceneInput) {
   const { t, box, reveal, fadeOut } = useScene(input)
   const { width: w, height: h } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const heading = clipped(params.heading, 12, meta.params.heading.default)
-  const claim = clipped(params.claim, 24, meta.params.claim.default)
-  const kicker = clipped(params.kicker, 24, meta.params.kicker.default)
-  const points = labelsOf(params.points)
+  const chinese = isChinese(input)
+  const heading = clipped(params.heading, 12, chinese ? meta.params.heading.default : "Lumen")
+  const claim = clipped(params.claim, 24, chinese ? meta.params.claim.default : "Light at your own pace.")
+  const kicker = clipped(params.kicker, 24, chinese ? meta.params.kicker.default : "INTRODUCING / 01")
+  const points = labelsOf(params.points, chinese)
   const wide = aspect === "landscape"
 
   const last = sentences.length - 1
@@ -218,9 +219,29 @@ function Lamp({ progress, theme, style }: LampProps) {
   )
 }
 
-function labelsOf(value: unknown): string[] {
-  const texts = Array.isArray(value) ? value.filter(label => typeof label === "string" && label.trim()) : []
-  return texts.length ? texts.slice(0, 3).map(label => clipped(label, 10, "")) : meta.params.points.default
+function labelsOf(value: unknown, chinese: boolean): string[] {
+  const labels = Array.isArray(value) ? value.map(label => clipped(label, 10, "")).filter(Boolean) : []
+  if (labels.length) return labels.slice(0, 3)
+  return chinese ? meta.params.points.default : ["Soft glow", "One touch", "Silent"]
+}
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
@@ -228,7 +249,8 @@ const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -240,6 +262,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/

@@ -12,7 +12,7 @@ export const meta = {
   slots: ["headline", "eyebrow", "tagline", "palette"],
   params: {
     headline: { label: "主文案", type: "text", default: "向前一步", maxLength: 12, help: "建议不超过 8 字" },
-    eyebrow: { label: "上方标识", type: "text", default: "THE NEXT MOVE", maxLength: 24 },
+    eyebrow: { label: "上方标识", type: "text", default: "下一步", maxLength: 24 },
     tagline: { label: "补充语", type: "text", default: "改变，从此刻开始。", maxLength: 30 },
     palette: {
       label: "配色",
@@ -40,9 +40,10 @@ export default function KineticType(input: SceneInput) {
   const { t, box, reveal, fadeOut } = useScene(input)
   const { width: w, height: h } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const headline = clipped(params.headline, 12, meta.params.headline.default)
-  const eyebrow = clipped(params.eyebrow, 24, meta.params.eyebrow.default)
-  const tagline = clipped(params.tagline, 30, meta.params.tagline.default)
+  const chinese = isChinese(input)
+  const headline = clipped(params.headline, 12, chinese ? meta.params.headline.default : "Move on")
+  const eyebrow = clipped(params.eyebrow, 24, chinese ? meta.params.eyebrow.default : "THE NEXT MOVE")
+  const tagline = clipped(params.tagline, 30, chinese ? meta.params.tagline.default : "Change starts right now.")
   const wide = aspect === "landscape"
 
   const last = sentences.length - 1
@@ -195,12 +196,32 @@ function Tumbling({ text, progress }: { text: string; progress: number }) {
   ))
 }
 
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
 const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -212,6 +233,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/

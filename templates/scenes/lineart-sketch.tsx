@@ -12,7 +12,7 @@ export const meta = {
   slots: ["title", "kicker", "note", "palette"],
   params: {
     title: { label: "主标题", type: "text", default: "让想法慢慢生长", maxLength: 18, help: "建议不超过 12 字" },
-    kicker: { label: "左上标识", type: "text", default: "IDEA / 01", maxLength: 24 },
+    kicker: { label: "左上标识", type: "text", default: "灵感 / 01", maxLength: 24 },
     note: { label: "底部说明", type: "text", default: "从一条线，长成一片风景。", maxLength: 34 },
     palette: {
       label: "配色",
@@ -40,9 +40,10 @@ export default function LineartSketch(input: SceneInput) {
   const { t, box, reveal } = useScene(input)
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const title = clipped(params.title, 18, meta.params.title.default)
-  const kicker = clipped(params.kicker, 24, meta.params.kicker.default)
-  const note = clipped(params.note, 34, meta.params.note.default)
+  const chinese = isChinese(input)
+  const title = clipped(params.title, 18, chinese ? meta.params.title.default : "Let it grow")
+  const kicker = clipped(params.kicker, 24, chinese ? meta.params.kicker.default : "IDEA / 01")
+  const note = clipped(params.note, 34, chinese ? meta.params.note.default : "From one line to a landscape.")
 
   const last = sentences.length - 1
   const [draw, bloom, text] = [0, 1, 2].map(beat => {
@@ -190,12 +191,32 @@ function Plant({ draw, bloom, theme, style }: PlantProps) {
   )
 }
 
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
 const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -207,6 +228,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/

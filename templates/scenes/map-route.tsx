@@ -14,11 +14,11 @@ export const meta = {
     language: {
       label: "语言",
       type: "select",
-      default: "zh",
       options: [
         { value: "zh", label: "中文" },
         { value: "en", label: "English" },
       ],
+      help: "留空跟随这一幕的文字",
     },
     heading: { label: "标题", type: "text", default: "从想法到画面", maxLength: 17 },
     stops: {
@@ -56,8 +56,9 @@ export default function MapRoute(input: SceneInput) {
   const { t, box, fadeOut } = useScene(input)
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const heading = clipped(params.heading, 17, meta.params.heading.default)
-  const stops = stopsOf(params.stops)
+  const chinese = isChinese(input)
+  const heading = clipped(params.heading, 17, chinese ? meta.params.heading.default : "Idea to picture")
+  const stops = stopsOf(params.stops, chinese)
   const portrait = aspect === "portrait"
   const unit = Math.min(W / 1000, H / 660)
 
@@ -162,7 +163,7 @@ export default function MapRoute(input: SceneInput) {
           })}
           <circle cx={marker.x} cy={marker.y} r={12 * unit} fill={theme.accent} opacity={travel} />
           <text y={H} fontSize={Math.max(17 * unit, 18)} letterSpacing="0.1em" fill={theme.muted}>
-            {params.language === "en" ? "Concept route · not a geographic map" : "示意路线 · 非地理地图"}
+            {chinese ? "示意路线 · 非地理地图" : "Concept route · not a geographic map"}
           </text>
         </svg>
       </div>
@@ -195,9 +196,29 @@ function passes(points: Point[], centre: Point, across: number, down: number): b
   )
 }
 
-function stopsOf(value: unknown): string[] {
-  const stops = Array.isArray(value) ? value.slice(0, 5).map((stop, i) => clipped(stop, 8, `站点${i + 1}`)) : []
-  return stops.length < 3 ? meta.params.stops.default : stops
+function stopsOf(value: unknown, chinese: boolean): string[] {
+  const given: unknown[] = Array.isArray(value) ? value.slice(0, 5) : []
+  if (given.length < 3) return chinese ? meta.params.stops.default : ["Collect", "Arrange", "Shape", "Show"]
+  return given.map((stop, i) => clipped(stop, 8, `${chinese ? "站点" : "Stop "}${i + 1}`))
+}
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
@@ -205,7 +226,8 @@ const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -217,6 +239,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/

@@ -1,9 +1,18 @@
 // 指标卡片：至多四张卡片显示真实数字，数值条随旁白长出，可带一个对照值；适合关键数字与成果汇报。
-// heading 标题、metrics 指标 {label, value, unit, compareTo 对照值, comparisonLabel, icon}；素材槽 metric-1 至 metric-4、background。
+// heading 标题、metrics 指标 {label, value, unit, compareTo 对照值, comparisonLabel, icon}、language 说明语言；素材槽 metric-1 至 metric-4、background。
 import { assets, ease, Icon, Media, type SceneAsset, type SceneInput, useScene } from "@quenlomir/scene"
 
 export const meta = {
   params: {
+    language: {
+      label: "语言",
+      type: "select",
+      options: [
+        { value: "zh", label: "中文" },
+        { value: "en", label: "English" },
+      ],
+      help: "留空跟随这一幕的文字",
+    },
     heading: { label: "标题", type: "text", default: "" },
     metrics: {
       label: "指标",
@@ -27,8 +36,9 @@ export default function MetricsCards(input: SceneInput) {
   const { frame, durationInFrames, aspect, theme, params } = input
   const { box } = useScene(input)
   const slots = assets(input)
+  const chinese = isChinese(input)
   const heading = textOf(params.heading)
-  const metrics = metricsOf(params.metrics)
+  const metrics = metricsOf(params.metrics, chinese)
   const scales = scalesOf(metrics)
 
   const unit = Math.min(box.width / 900, box.height / 720)
@@ -71,6 +81,7 @@ export default function MetricsCards(input: SceneInput) {
         <Card
           key={i}
           metric={metric}
+          chinese={chinese}
           scale={scales.get(metric.unit) ?? 1}
           value={shareOf(input, i, metrics.length)}
           left={box.left + (i % columns) * (width + gap)}
@@ -97,6 +108,7 @@ type Metric = {
 
 type CardProps = {
   metric: Metric
+  chinese: boolean
   /** The value that fills the bar. */
   scale: number
   /** How far the card has come in. */
@@ -110,7 +122,7 @@ type CardProps = {
   input: SceneInput
 }
 
-function Card({ metric, scale, value, left, top, width, height, unit, picture, input }: CardProps) {
+function Card({ metric, chinese, scale, value, left, top, width, height, unit, picture, input }: CardProps) {
   const { accent, text, muted } = input.theme
   const { compareTo } = metric
   const padding = Math.min(30 * unit, height * 0.13)
@@ -126,7 +138,7 @@ function Card({ metric, scale, value, left, top, width, height, unit, picture, i
   const number = String(metric.value)
   // A long number becomes smaller together with its unit.
   const shrink = Math.min(1, beside / (emsOf(number) * numberSize + 8 * unit + emsOf(metric.unit) * unitSize))
-  const comparison = `${metric.comparisonLabel}：${compareTo}${metric.unit}`
+  const comparison = `${metric.comparisonLabel}${chinese ? "：" : ": "}${compareTo}${metric.unit}`
 
   return (
     <div
@@ -210,7 +222,9 @@ function Card({ metric, scale, value, left, top, width, height, unit, picture, i
         )}
         <Bar share={(Math.abs(metric.value) / scale) * value} color={accent} track={muted} unit={unit} />
         {compareTo !== undefined && (
-          <div style={{ fontSize: Math.min(17 * unit, height * 0.08) }}>本期｜条长表示绝对值</div>
+          <div style={{ fontSize: Math.min(17 * unit, height * 0.08) }}>
+            {chinese ? "本期｜条长表示绝对值" : "Now | bars show absolute values"}
+          </div>
         )}
       </div>
     </div>
@@ -233,7 +247,7 @@ const visible = (asset?: SceneAsset) => (asset?.kind === "audio" ? undefined : a
 const finite = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value)
 
 /** What has no number is left out rather than drawn as 0. */
-function metricsOf(value: unknown): Metric[] {
+function metricsOf(value: unknown, chinese: boolean): Metric[] {
   const entries: Partial<Record<keyof Metric, unknown>>[] = Array.isArray(value) ? value.slice(0, 4) : []
   return entries.flatMap(entry => {
     if (!finite(entry?.value)) return []
@@ -243,7 +257,7 @@ function metricsOf(value: unknown): Metric[] {
       value,
       unit: textOf(unit),
       compareTo: finite(compareTo) ? compareTo : undefined,
-      comparisonLabel: textOf(comparisonLabel ?? "对照"),
+      comparisonLabel: textOf(comparisonLabel ?? (chinese ? "对照" : "Compared with")),
       icon: typeof icon === "string" ? icon : undefined,
     }
   })
@@ -341,3 +355,23 @@ function widthOf(character: string): number {
   if (/[mwMW@%]/.test(character)) return 1
   return /[A-Z&]/.test(character) ? 0.78 : 0.64
 }
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+// end of kit

@@ -1,5 +1,5 @@
 // 像素舞台：像素图案逐格点亮，升到阶梯天际线上方，标题随后出现；适合游戏文化与轻松的开场。
-// title 主标题、subtitle 底部说明、icon 像素图案（star、heart、arrow）、palette 配色。
+// title 主标题、subtitle 底部说明、icon 像素图案（star、heart、arrow）、language 说明语言、palette 配色。
 import { clamp, type SceneInput, useScene } from "@quenlomir/scene"
 
 export const meta = {
@@ -9,8 +9,17 @@ export const meta = {
   techniques: ["逐格显影", "阶梯地平线", "有限色块"],
   bestFor: ["游戏文化", "轻量故事", "创意开场"],
   notFor: ["真实影像", "复杂数据"],
-  slots: ["title", "subtitle", "icon", "palette"],
+  slots: ["language", "title", "subtitle", "icon", "palette"],
   params: {
+    language: {
+      label: "语言",
+      type: "select",
+      options: [
+        { value: "zh", label: "中文" },
+        { value: "en", label: "English" },
+      ],
+      help: "留空跟随这一幕的文字",
+    },
     title: { label: "主标题", type: "text", default: "新的旅程", maxLength: 16, help: "建议不超过 10 字" },
     subtitle: { label: "底部说明", type: "text", default: "从第一格开始", maxLength: 25 },
     icon: {
@@ -49,8 +58,9 @@ export default function PixelStage(input: SceneInput) {
   const { t, box, reveal } = useScene(input)
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const title = clipped(params.title, 16, meta.params.title.default)
-  const subtitle = clipped(params.subtitle, 25, meta.params.subtitle.default)
+  const chinese = isChinese(input)
+  const title = clipped(params.title, 16, chinese ? meta.params.title.default : "New journey")
+  const subtitle = clipped(params.subtitle, 25, chinese ? meta.params.subtitle.default : "It starts with one tile")
   const shape = shapes.find(({ id }) => id === params.icon) ?? shapes[0]
 
   const last = sentences.length - 1
@@ -99,7 +109,7 @@ export default function PixelStage(input: SceneInput) {
               color: theme.accent,
             }}
           >
-            LEVEL 01
+            {chinese ? "第 01 关" : "LEVEL 01"}
           </div>
           <div
             style={{
@@ -189,12 +199,32 @@ function Stage({ rows, show, rise, theme, style }: StageProps) {
   )
 }
 
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
 const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -206,6 +236,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/

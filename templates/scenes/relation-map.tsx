@@ -1,5 +1,5 @@
 // 关系图：至多八张节点卡片以箭头相连，可排成顺序、中心、网格或树形，也可表示分支选择与把关；节点跟旁白出现。
-// heading 标题、nodes 节点 {label, detail, condition, glyph}、layout、mode、selected、confirmed、halo；素材槽 node-1 至 node-8、background。
+// heading 标题、nodes 节点 {label, detail, condition, glyph}、layout、mode、selected、confirmed、halo、language 说明语言；素材槽 node-1 至 node-8、background。
 
 import {
   assets,
@@ -17,6 +17,15 @@ import { Img } from "remotion"
 
 export const meta = {
   params: {
+    language: {
+      label: "语言",
+      type: "select",
+      options: [
+        { value: "zh", label: "中文" },
+        { value: "en", label: "English" },
+      ],
+      help: "留空跟随这一幕的文字",
+    },
     heading: { label: "标题", type: "text", default: "", help: "可用 ==词== 标出强调色" },
     nodes: {
       label: "节点",
@@ -44,6 +53,9 @@ export default function RelationMap(input: SceneInput) {
   const { box } = useScene(input)
   const slots = assets(input)
   const backdrop = visible(slots.background) ?? visible(slots.scene)
+  const words = isChinese(input)
+    ? { unconditional: "条件未指定", confirmed: "已确认", waiting: "待确认" }
+    : { unconditional: "No condition given", confirmed: "Confirmed", waiting: "To be confirmed" }
   const heading = textOf(params.heading)
   const nodes = nodesOf(params.nodes).map((node, i) => ({ ...node, picture: visible(slots[`node-${i + 1}`]) }))
   const values = nodes.map((_, i) => shareOf(input, i, nodes.length))
@@ -114,8 +126,8 @@ export default function RelationMap(input: SceneInput) {
           node={node}
           value={values[i]}
           lit={meaning.isChosen(i) && values[i] > 0}
-          condition={meaning.mode === "branch" && i > 0 ? node.condition || "条件未指定" : ""}
-          status={meaning.mode === "gate" && i === 1 ? (meaning.confirmed ? "已确认" : "待确认") : ""}
+          condition={meaning.mode === "branch" && i > 0 ? node.condition || words.unconditional : ""}
+          status={meaning.mode === "gate" && i === 1 ? (meaning.confirmed ? words.confirmed : words.waiting) : ""}
           confirmed={meaning.confirmed}
           left={graph.left + map.centers[i].x - map.card.width / 2}
           top={graph.top + map.centers[i].y - map.card.height / 2}
@@ -489,3 +501,23 @@ function widthOf(character: string): number {
   if (/[mwMW@%]/.test(character)) return 1
   return /[A-Z&]/.test(character) ? 0.78 : 0.64
 }
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+// end of kit

@@ -58,7 +58,7 @@ export default function SemanticCards(input: SceneInput) {
   const asset = slot?.kind === "audio" ? undefined : slot
   const visual = glyphOf(params.visual, "wallet")
   const colors = colorsOf(visual, theme)
-  const title = textOf(params.title ?? meta.params.title.default)
+  const title = textOf(params.title ?? (isChinese(input) ? meta.params.title.default : "Hard things, made clear"))
   const points = listOf(params.points).slice(0, 3)
   const labels = listOf(params.labels)
   const cards = visual === "compare" && !asset ? labels.slice(0, 2) : []
@@ -555,3 +555,23 @@ function widthOf(character: string): number {
   if (/[mwMW@%]/.test(character)) return 1
   return /[A-Z&]/.test(character) ? 0.78 : 0.64
 }
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+// end of kit

@@ -19,9 +19,10 @@ export default function StoryIllustration(input: SceneInput) {
   const { frame, fps, durationInFrames, aspect, theme, layout, sentences, params } = input
   const slots = assets(input)
   const picture = visible(slots.scene) ?? visible(slots.illustration)
-  const kicker = filled(params.kicker, meta.params.kicker.default)
-  const title = filled(params.title, meta.params.title.default)
-  const sample = filled(params.text, meta.params.text.default)
+  const chinese = isChinese(input)
+  const kicker = filled(params.kicker, chinese ? meta.params.kicker.default : "Story time")
+  const title = filled(params.title, chinese ? meta.params.title.default : "A seed's journey")
+  const sample = filled(params.text, chinese ? meta.params.text.default : "A small seed waits for a gentle wind.")
   const { art, column } = boxesOf(layout.content, aspect)
 
   const size = longestOf(sentences.map(({ text }) => text)) > PAGE_LIMIT[aspect] ? 1 : 2
@@ -164,8 +165,7 @@ function Seed({ grow, theme }: { grow: number; theme: SceneInput["theme"] }) {
       fill="none"
       strokeLinecap="round"
       strokeLinejoin="round"
-      role="img"
-      aria-label="种子长成小树"
+      aria-hidden
       style={{ display: "block", width: "100%", height: "100%", overflow: "visible" }}
     >
       <circle cx={622} cy={138} r={62} fill={accent} opacity={0.14} />
@@ -233,3 +233,23 @@ function linesOf(words: number[], ems: number): number {
 
 const measured = (text: string) => wordsOf(text).map(emsOf)
 const emsOf = (text: string) => [...text].reduce((sum, character) => sum + (character > "\u2e7f" ? 1 : 0.56), 0)
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+// end of kit

@@ -1,5 +1,5 @@
 // 时间刻度：事件沿一条带刻度的时间线逐点亮起，强调色的线从第一个事件长到最后一个；适合短时间线与历程。
-// heading 标题、events 事件 {time 时间, label 事件}、palette 配色。
+// heading 标题、events 事件 {time 时间, label 事件}、language 说明语言、palette 配色。
 import { ease, type SceneInput, useScene } from "@quenlomir/scene"
 
 export const meta = {
@@ -9,8 +9,17 @@ export const meta = {
   techniques: ["逐点揭示", "刻线推进"],
   bestFor: ["虚构项目历程", "事件先后", "短时间线"],
   notFor: ["精确日期计算", "超过五个事件"],
-  slots: ["heading", "events", "palette"],
+  slots: ["language", "heading", "events", "palette"],
   params: {
+    language: {
+      label: "语言",
+      type: "select",
+      options: [
+        { value: "zh", label: "中文" },
+        { value: "en", label: "English" },
+      ],
+      help: "留空跟随这一幕的文字",
+    },
     heading: { label: "标题", type: "text", default: "一段创作旅程", maxLength: 18 },
     events: {
       label: "事件",
@@ -54,8 +63,9 @@ export default function TimelineRail(input: SceneInput) {
   const { t, box, reveal, fadeOut } = useScene(input)
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const heading = clipped(params.heading, 18, meta.params.heading.default)
-  const events = eventsOf(params.events)
+  const chinese = isChinese(input)
+  const heading = clipped(params.heading, 18, chinese ? meta.params.heading.default : "How it was made")
+  const events = eventsOf(params.events, chinese)
   const portrait = aspect === "portrait"
   const unit = Math.min(W / 1000, H / 670)
 
@@ -151,7 +161,7 @@ export default function TimelineRail(input: SceneInput) {
             )
           })}
           <text y={H} fontSize={Math.max(16 * unit, 18)} letterSpacing="0.16em" fill={theme.muted}>
-            {`CHRONICLE / ${events.length} MOMENTS`}
+            {chinese ? `编年 / ${events.length} 个节点` : `CHRONICLE / ${events.length} MOMENTS`}
           </text>
         </svg>
       </div>
@@ -177,14 +187,42 @@ function Line({ from, to, color, width, opacity }: LineProps) {
   )
 }
 
-function eventsOf(value: unknown) {
+const MAKING = [
+  { time: "01", label: "Find a clue" },
+  { time: "02", label: "Sort ideas" },
+  { time: "03", label: "Draw it" },
+]
+
+function eventsOf(value: unknown, chinese: boolean) {
   const entries: unknown[] = Array.isArray(value) ? value.slice(0, 5) : []
   const events = entries.flatMap((entry, i) => {
     if (typeof entry !== "object" || !entry) return []
     const { time, label } = entry as Record<string, unknown>
-    return { time: clipped(time, 8, String(i + 1).padStart(2, "0")), label: clipped(label, 12, "未命名节点") }
+    return {
+      time: clipped(time, 8, String(i + 1).padStart(2, "0")),
+      label: clipped(label, 12, chinese ? "未命名节点" : "Untitled"),
+    }
   })
-  return events.length ? events : meta.params.events.default
+  return events.length ? events : chinese ? meta.params.events.default : MAKING
+}
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
@@ -192,7 +230,8 @@ const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -204,6 +243,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/

@@ -18,7 +18,7 @@ export default function TypographyStage(input: SceneInput) {
   const scene = visible(slots.scene)
   const background = visible(slots.background)
   const preset: Preset = params.preset === "poetry" || params.preset === "science" ? params.preset : "plain"
-  const samples = preset === "science" ? SCIENCE : POEM
+  const samples = SAMPLES[isChinese(input) ? "zh" : "en"][preset === "science" ? "science" : "poem"]
   const kicker = filled(params.kicker, samples.kicker)
   const title = filled(params.title, samples.title)
   const wide = aspect === "landscape"
@@ -117,8 +117,20 @@ type Theme = SceneInput["theme"]
 type Rect = { left: number; top: number; width: number; height: number }
 
 const FULL = { position: "absolute", inset: 0, overflow: "hidden" } as const
-const POEM = { kicker: "诗文舞台", title: "写给夜色", lines: ["风穿过窗前，", "灯照亮未写完的路。"] }
-const SCIENCE = { kicker: "知识速览", title: "核心要点", lines: ["观察现象", "梳理规律", "验证结论"] }
+const SAMPLES = {
+  zh: {
+    poem: { kicker: "诗文舞台", title: "写给夜色", lines: ["风穿过窗前，", "灯照亮未写完的路。"] },
+    science: { kicker: "知识速览", title: "核心要点", lines: ["观察现象", "梳理规律", "验证结论"] },
+  },
+  en: {
+    poem: {
+      kicker: "A quiet page",
+      title: "Words for the evening",
+      lines: ["A breeze at the window,", "a lamp on the page."],
+    },
+    science: { kicker: "At a glance", title: "Key points", lines: ["Observe", "Find the pattern", "Test it"] },
+  },
+}
 /** Seconds after the sentence's start, and how long its line takes to appear. */
 const REVEAL: Record<Preset, [offset: number, seconds: number]> = {
   plain: [0, 1],
@@ -308,3 +320,23 @@ function linesOf(words: number[], ems: number): number {
 
 const measured = (text: string) => wordsOf(text).map(emsOf)
 const emsOf = (text: string) => [...text].reduce((sum, character) => sum + (character > "\u2e7f" ? 1 : 0.56), 0)
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+// end of kit

@@ -14,11 +14,11 @@ export const meta = {
     language: {
       label: "语言",
       type: "select",
-      default: "zh",
       options: [
         { value: "zh", label: "中文" },
         { value: "en", label: "English" },
       ],
+      help: "留空跟随这一幕的文字",
     },
     heading: { label: "标题", type: "text", default: "灵感开始成形", maxLength: 17 },
     from: { label: "变化前", type: "text", default: "片段草稿", maxLength: 10 },
@@ -49,9 +49,10 @@ export default function UiMorph(input: SceneInput) {
   const { t, box, fadeOut } = useScene(input)
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const heading = clipped(params.heading, 17, meta.params.heading.default)
-  const from = clipped(params.from, 10, meta.params.from.default)
-  const to = clipped(params.to, 10, meta.params.to.default)
+  const chinese = isChinese(input)
+  const heading = clipped(params.heading, 17, chinese ? meta.params.heading.default : "An idea forms")
+  const from = clipped(params.from, 10, chinese ? meta.params.from.default : "Rough")
+  const to = clipped(params.to, 10, chinese ? meta.params.to.default : "Clear")
 
   const morph = ease((t - (sentences[0]?.start ?? 0)) / 1.9)
   const unit = Math.min(W / 1000, H / 660)
@@ -76,7 +77,17 @@ export default function UiMorph(input: SceneInput) {
         >
           {breakable(heading, W / headingSize)}
         </div>
-        <Screen from={from} to={to} morph={morph} width={W} height={H} unit={unit} small={small} theme={theme} />
+        <Screen
+          from={from}
+          to={to}
+          chinese={chinese}
+          morph={morph}
+          width={W}
+          height={H}
+          unit={unit}
+          small={small}
+          theme={theme}
+        />
         <div
           style={{
             position: "absolute",
@@ -89,7 +100,7 @@ export default function UiMorph(input: SceneInput) {
           }}
         >
           {from} <span style={{ color: theme.accent }}>→</span> {to}
-          {`\u3000·\u3000${params.language === "en" ? "UI concept animation" : "视频示意动画"}`}
+          {`\u3000·\u3000${chinese ? "视频示意动画" : "UI concept animation"}`}
         </div>
       </div>
     </div>
@@ -99,6 +110,7 @@ export default function UiMorph(input: SceneInput) {
 type ScreenProps = {
   from: string
   to: string
+  chinese: boolean
   morph: number
   width: number
   height: number
@@ -108,7 +120,7 @@ type ScreenProps = {
 }
 
 /** The window; what is in it goes from one layout to the other. */
-function Screen({ from, to, morph, width: W, height: H, unit, small, theme }: ScreenProps) {
+function Screen({ from, to, chinese, morph, width: W, height: H, unit, small, theme }: ScreenProps) {
   const { accent, text, muted } = theme
   const frame = { x: 0.08 * W, y: 0.25 * H, width: 0.84 * W, height: 0.59 * H }
   const pad = Math.min(0.08 * frame.width, 0.11 * frame.height)
@@ -156,7 +168,7 @@ function Screen({ from, to, morph, width: W, height: H, unit, small, theme }: Sc
         fontSize={0.75 * small}
         fill={muted}
       >
-        MOTION STUDY / 01
+        {chinese ? "动态研究 / 01" : "MOTION STUDY / 01"}
       </text>
 
       <text {...label} fill={text} opacity={1 - morph}>
@@ -235,12 +247,32 @@ const CURVE = [
   [1, 0.12],
 ]
 
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+}
+
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
 const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -252,6 +284,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/

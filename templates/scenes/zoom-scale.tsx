@@ -14,11 +14,11 @@ export const meta = {
     language: {
       label: "语言",
       type: "select",
-      default: "zh",
       options: [
         { value: "zh", label: "中文" },
         { value: "en", label: "English" },
       ],
+      help: "留空跟随这一幕的文字",
     },
     heading: { label: "标题", type: "text", default: "走进一段旋律", maxLength: 17 },
     levels: {
@@ -57,8 +57,9 @@ export default function ZoomScale(input: SceneInput) {
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
   const { accent, text, muted } = theme
-  const heading = clipped(params.heading, 17, meta.params.heading.default)
-  const levels = levelsOf(params.levels).map((level, i) => `0${i + 1} / ${level}`)
+  const chinese = isChinese(input)
+  const heading = clipped(params.heading, 17, chinese ? meta.params.heading.default : "Inside a melody")
+  const levels = levelsOf(params.levels, chinese).map((level, i) => `0${i + 1} / ${level}`)
 
   // From the whole at 0 to the detail at 2. A level lights up a little before the lens is there.
   const phase = 2 * ease((t - (sentences[0]?.start ?? 0)) / 2.1)
@@ -133,7 +134,7 @@ export default function ZoomScale(input: SceneInput) {
             )
           })}
           <text y={H} fontSize={0.8 * small} letterSpacing="0.08em" fill={muted}>
-            {params.language === "en" ? "Concept levels · not to scale" : "概念层级 · 非物理比例"}
+            {chinese ? "概念层级 · 非物理比例" : "Concept levels · not to scale"}
           </text>
         </svg>
       </div>
@@ -206,9 +207,28 @@ function Lens({ x, y, radius, phase, active, unit, theme: { accent } }: LensProp
   )
 }
 
-function levelsOf(value: unknown): string[] {
-  const defaults = meta.params.levels.default
+function levelsOf(value: unknown, chinese: boolean): string[] {
+  const defaults = chinese ? meta.params.levels.default : ["Song", "Phrase", "Note"]
   return Array.isArray(value) && value.length === 3 ? value.map((level, i) => clipped(level, 8, defaults[i])) : defaults
+}
+
+// kit kit/text.tsx
+/** Names of colours, icons and layouts, which no viewer reads. */
+const NAME = /^#?[a-z\d-]+$/
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
+
+/**
+ * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * shows and speaks. A Japanese or Korean text holds Han characters too.
+ */
+function isChinese({ params, sentences }: SceneInput): boolean {
+  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+  const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
+  const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
+  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */
@@ -216,7 +236,8 @@ const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
 
 /** The trimmed text within its limit, ending after a whole word; the fallback when there is none. */
 function clipped(value: unknown, length: number, fallback: string): string {
-  const text = typeof value === "string" ? value.trim() : ""
+  // A year is often given as a number.
+  const text = typeof value === "string" || Number.isFinite(value) ? String(value).trim() : ""
   let kept = ""
   let thirds = 0
   for (const character of text) {
@@ -228,6 +249,7 @@ function clipped(value: unknown, length: number, fallback: string): string {
   const words = (isInWord && kept.replace(/[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\d'’]+$/u, "")) || kept
   return `${words.replace(/[\s,.:;-]+$/, "")}…`
 }
+// end of kit
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const
 const PARTICLE = /^[的了着过地得们吗呢吧啊]$/

@@ -15,7 +15,7 @@ export { legacyPath, migrateLoose }
 type Record = AssetRecord & { pinned?: boolean }
 type Adoption = { name?: string; folder?: string; favorite?: boolean; library?: string }
 
-const expectedHash = ({ normalizedSha256, sha256 }: Record) => normalizedSha256 ?? sha256
+export const expectedHash = ({ normalizedSha256, sha256 }: Record) => normalizedSha256 ?? sha256
 
 export async function adopt(index: LibraryIndex, record: Record, options: Adoption = {}) {
   const { folder = "", favorite = false, library = libraryRoot() } = options

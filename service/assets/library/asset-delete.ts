@@ -8,7 +8,7 @@ import { recoverDeletions } from "./deletion-recovery.ts"
 import { type Asset, assetUsages, findAsset, inLibrary, libraryFile, writeIndex } from "./library-index.ts"
 import { loadLibrary } from "./library-load.ts"
 import { readWorkReferences } from "./library-usage.ts"
-import { legacyPath } from "./store-links.ts"
+import { legacyPath, otherNames } from "./store-links.ts"
 
 export { recoverDeletions }
 
@@ -36,6 +36,13 @@ export function deleteLibraryAsset(id: string, { confirmed = false, trash = syst
       throw failure("此素材用于现有作品；删除后原素材链接将失效，作品内已有快照保留", { status: 409, usage })
     }
     const file = await unlessMissing(libraryFile(library, asset))
+    const { legacyHashes } = asset
+    // One that was edited in place has changed under all its names.
+    if (file && confirmed) {
+      const digest = await sha256OfFile(file)
+      const names = await otherNames(asset, file)
+      asset.legacyHashes = { ...legacyHashes, ...Object.fromEntries(names.map(path => [path, digest])) }
+    }
     await checkCopies(asset)
     asset.pendingDelete = true
     await writeIndex(library, index)
@@ -43,6 +50,7 @@ export function deleteLibraryAsset(id: string, { confirmed = false, trash = syst
       if (file) await trash(file)
     } catch (error) {
       delete asset.pendingDelete
+      asset.legacyHashes = legacyHashes
       // Should this fail too, the next load removes the mark.
       await writeIndex(library, index).catch(() => {})
       throw error

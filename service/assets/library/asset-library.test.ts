@@ -143,6 +143,46 @@ test("a deletion asks first, survives a stop at any step, and leaves the works t
   assert.deepEqual(await names(), [basename(await assetFile(namesake.id))])
 })
 
+test("a file that was edited by hand comes back with its original, or is deleted; the edited one is in the trash", async () => {
+  const { id, path, legacySrc } = await importLibraryAsset(RED)
+  const original = readFileSync(path, "utf8")
+  const stored = join(workspace, "public", legacySrc!)
+  const trashed = join(root, `trashed ${basename(path)}`)
+  const edits = {
+    "in place": () => writeFileSync(path, "edited in place"),
+    "as a new file": () => {
+      rmSync(path)
+      writeFileSync(path, "edited as a new file")
+    },
+  }
+  for (const [way, edit] of Object.entries(edits)) {
+    edit()
+    const again = await importLibraryAsset(RED, {}, { trash })
+    assert.deepEqual([again.duplicate, again.id], [true, id], way)
+    assert.equal(readFileSync(await assetFile(id), "utf8"), original, way)
+    assert.equal(statSync(stored).ino, statSync(path).ino, way)
+    assert.equal(readFileSync(trashed, "utf8"), `edited ${way}`)
+  }
+
+  edits["in place"]()
+  const refusing = () => Promise.reject(new Error("no trash here"))
+  await assert.rejects(importLibraryAsset(RED, {}, { trash: refusing }), /no trash/)
+  assert.deepEqual(
+    [path, stored].map(file => readFileSync(file, "utf8")),
+    Array(2).fill("edited in place"),
+  )
+  await assert.rejects(deleteLibraryAsset(id, { trash }), /与索引不一致/)
+  assert.deepEqual(await deleteLibraryAsset(id, { confirmed: true, trash }), { deleted: true, id, usage: [] })
+  assert.deepEqual([readFileSync(trashed, "utf8"), existsSync(stored)], ["edited in place", false])
+
+  const other = await importLibraryAsset(BLUE)
+  const separate = join(workspace, "public", other.legacySrc!)
+  rmSync(separate)
+  writeFileSync(separate, "a separate copy")
+  await assert.rejects(deleteLibraryAsset(other.id, { confirmed: true, trash }), /与索引不一致/)
+  assert.equal(readFileSync(separate, "utf8"), "a separate copy")
+})
+
 test("an outside project gets the asset in its own public folder, and never through a link", async () => {
   const { id } = await importLibraryAsset(FONT)
   const dir = dirname(put("site/index.html", ""))

@@ -11,6 +11,8 @@ import { ASSET_LIMITS, badInput, VIDEO_FPS } from "../asset-rules.ts"
 import { importAsset } from "../assets.ts"
 import { sniffMedia } from "../media-kinds.ts"
 import { adopt } from "./asset-adopt.ts"
+import { systemTrash } from "./asset-delete.ts"
+import { restoreFile } from "./asset-restore.ts"
 import { fontFormat } from "./font-format.ts"
 import { displayName, libraryFolder } from "./library-folder.ts"
 import { type Asset, inLibrary, type LibraryIndex, newFileName, presentAsset, writeIndex } from "./library-index.ts"
@@ -21,7 +23,13 @@ const SOURCE_FIELDS = ["kind", "url", "title", "credit", "license", "description
 const OWN_LICENSE = "我自己的"
 
 type Kind = keyof typeof KIND_WORDS
-export type ImportOptions = { folder?: string; name?: string; fps?: number; expect?: Kind }
+export type ImportOptions = {
+  folder?: string
+  name?: string
+  fps?: number
+  expect?: Kind
+  trash?: (file: string) => Promise<unknown>
+}
 type Intake = { library: string; file: string; digest: string; name: string; folder: string; source: Asset["metadata"] }
 type Marks = { tags?: string[]; favorite?: boolean }
 
@@ -30,20 +38,22 @@ export function importLibraryAsset(
   metadata: Asset["metadata"] & Marks = {},
   options: ImportOptions = {},
 ): Promise<PresentedAsset> {
-  const { fps = 30, expect } = options
+  const { fps = 30, expect, trash = systemTrash } = options
   return inLibrary(async library => {
     await checkInput(file, metadata, fps, expect)
     const folder = await libraryFolder(library, options.folder ?? "", { create: true })
     const index = await loadLibrary(library)
+    const given = Object.entries(metadata).filter(([field]) => SOURCE_FIELDS.includes(field))
+    const source = { ...Object.fromEntries(given), license: metadata.license || OWN_LICENSE }
     const digest = await sha256OfFile(file)
     const known = index.assets.find(asset => [asset.sha256, asset.contentHash, asset.inputHash].includes(digest))
     if (known) {
       checkKind(known.format === "svg" ? "svg" : known.type, expect)
+      const store = () => storeFor(known.type)(file, source, { fps: known.fps ?? fps })
+      if (await restoreFile(known, { library, file, digest, store, trash })) await writeIndex(library, index)
       return { ...(await presentAsset(library, known)), duplicate: true }
     }
 
-    const given = Object.entries(metadata).filter(([field]) => SOURCE_FIELDS.includes(field))
-    const source = { ...Object.fromEntries(given), license: metadata.license || OWN_LICENSE }
     const intake = { library, file, digest, folder, source, name: displayName(options.name ?? basename(file)) }
     const font = await fontFormat(file)
     const kind = font ? "font" : await sniffMedia(file)
@@ -79,10 +89,12 @@ function checkKind(kind: Kind, expect: Kind = kind): void {
   }
 }
 
+const storeFor = (kind: Kind) =>
+  kind === "video" ? importVideoAsset : kind === "audio" ? importAudioAsset : importAsset
+
 async function takeMedia(index: LibraryIndex, intake: Intake, kind: Kind, fps: number) {
   const { library, file, digest, name, folder, source } = intake
-  const store = kind === "video" ? importVideoAsset : kind === "audio" ? importAudioAsset : importAsset
-  const adoption = await adopt(index, await store(file, source, { fps }), { library, name, folder })
+  const adoption = await adopt(index, await storeFor(kind)(file, source, { fps }), { library, name, folder })
   adoption.asset.inputHash = digest
   return adoption
 }

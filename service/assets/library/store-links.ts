@@ -28,13 +28,25 @@ export async function legacyPath(path: unknown): Promise<string> {
 export async function joinAsset(library: string, asset: Asset, path: string, digest: string): Promise<void> {
   const file = await legacyPath(path)
   const own = await unlessMissing(libraryFile(library, asset))
-  if (own && (await lstat(own)).ino !== (await lstat(file)).ino && (await holdBoth([file, own], asset.contentHash))) {
+  if (own && !(await isSameFile(own, file)) && (await holdBoth([file, own], asset.contentHash))) {
     const pending = `${file}.${process.pid}.library-link`
     await rm(pending, { force: true })
     await throughPending(file, pending, () => link(own, pending))
   }
   asset.legacySources = including(asset.legacySources, path)
   asset.legacyHashes = { ...asset.legacyHashes, [path]: digest }
+}
+
+const isSameFile = async (one: string, other: string) => (await lstat(one)).ino === (await lstat(other)).ino
+
+/** The asset's paths in the store that are other names of this very file, whatever it holds by now. */
+export async function otherNames({ legacySources }: Asset, file: string): Promise<string[]> {
+  const names: string[] = []
+  for (const path of legacySources) {
+    const other = await unlessMissing(legacyPath(path))
+    if (other && (await isSameFile(other, file))) names.push(path)
+  }
+  return names
 }
 
 /** The library's own file too: one that was edited by hand must not take the place of a sound one. */

@@ -60,10 +60,8 @@ function numberLines(numbers: DocumentMaterials["numbers"]): string[] {
   })
 }
 
-function suggestionLine(suggestion: DocumentMaterials["suggestions"][number]): string {
-  const { source, module, props } = suggestion
-  const note = "note" in suggestion && suggestion.note ? `（${suggestion.note}）` : ""
-  return `- ${source} → ${module}：${JSON.stringify(props)}${note}`
+function suggestionLine({ source, module, props }: DocumentMaterials["suggestions"][number]): string {
+  return `- ${source} → ${module}：${JSON.stringify(props)}`
 }
 
 export function chapterInstruction(chapter: DescriptionInput["chapter"]): string {

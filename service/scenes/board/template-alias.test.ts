@@ -38,6 +38,8 @@ test("every built-in component has a template that draws it", () => {
       right: { label: "乙", title: "B", items: [] },
     },
   })
+  const english = drawn({ id: "classic.card", params: { role: "comparison" } }, { title: "Two tides", bullets })
+  assert.deepEqual(english?.props.right, { label: "B", title: "B", items: [] })
   assert.deepEqual(drawn({ id: "classic.card" }, { bullets }), {
     module: "three-points",
     props: { heading: "==潮汐==来了", points: ["A", "B", "C"] },

@@ -101,12 +101,14 @@ function propsOf(module: string, scene: RenderScene, project: Project, index: nu
       return { title, kicker, ...(project.typographyPreset && { preset: project.typographyPreset }) }
     case "title-statement":
       return { kicker, title, subtitle: bullets[0] ?? "" }
-    case "compare-two":
+    case "compare-two": {
+      const [one, other] = /\p{sc=Han}/u.test([title, kicker, ...bullets].join()) ? ["甲", "乙"] : ["A", "B"]
       return {
         heading: title,
-        left: { label: nodes[0] || "甲", title: bullets[0] ?? "", items: bullets.slice(2) },
-        right: { label: nodes[1] || "乙", title: bullets[1] ?? "", items: [] },
+        left: { label: nodes[0] || one, title: bullets[0] ?? "", items: bullets.slice(2) },
+        right: { label: nodes[1] || other, title: bullets[1] ?? "", items: [] },
       }
+    }
     case "three-points":
       return { heading: title, points: bullets }
     default:
