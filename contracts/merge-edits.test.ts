@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { isSameValue, mergeEdits, withTheirs } from "./merge-edits.ts"
+import { isSameValue, mergeEdits, ORDER, withChoices, withSide } from "./merge-edits.ts"
 
 const scene = (id: string, title: string, more = {}) => ({ id, title, narration: `${title}.`, ...more })
 const board = (...scenes: object[]) => ({ title: "Tides", scenes })
@@ -52,21 +52,23 @@ test("what both changed is named, mine stands, and theirs can be chosen", () => 
   const { value, conflicts } = mergeEdits(board(a, b), mine, theirs)
   assert.deepEqual(value, board({ ...a, title: "Sun", hold: 1 }, b))
   assert.deepEqual(conflicts, [{ path: ["scenes", "a", "title"], base: "Moon", mine: "Sun", theirs: "Star" }])
-  assert.deepEqual(withTheirs(value, conflicts), theirs)
+  assert.deepEqual(withSide(value, conflicts, "theirs"), theirs)
 })
 
-test("a scene that one side removed and the other changed is not lost", () => {
-  for (const [mine, theirs] of [
-    [board(a), board(a, { ...b, title: "Ocean" })],
-    [board(a, { ...b, title: "Ocean" }), board(a)],
-  ]) {
-    const { value, conflicts } = mergeEdits(board(a, b), mine, theirs)
-    assert.deepEqual(value, board(a, { ...b, title: "Ocean" }))
-    assert.deepEqual(
-      conflicts.map(({ path }) => path),
-      [["scenes", "b"]],
-    )
-    assert.deepEqual(withTheirs(value, conflicts), theirs)
+test("a scene that one side removed and the other changed, or that both moved, is as was chosen", () => {
+  const changed = board(a, { ...b, title: "Ocean" })
+  const cases: [object, object, object, string][] = [
+    [board(a), changed, changed, "b"],
+    [changed, board(a), changed, "b"],
+    [board(b, a, c), board(a, c, b), board(b, a, c), ORDER],
+  ]
+  for (const [mine, theirs, until, at] of cases) {
+    const merged = mergeEdits(board(a, b, ...(at === ORDER ? [c] : [])), mine, theirs)
+    assert.deepEqual(merged.value, until)
+    const [{ path, theirs: seen }] = merged.conflicts
+    assert.deepEqual([path, merged.conflicts.length], [["scenes", at], 1])
+    assert.deepEqual(withChoices(merged, [{ path, theirs: seen, take: "mine" }]), { value: mine, conflicts: [] })
+    assert.deepEqual(withChoices(merged, [{ path, theirs: seen, take: "theirs" }]), { value: theirs, conflicts: [] })
   }
 })
 

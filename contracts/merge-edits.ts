@@ -4,41 +4,41 @@ import { type Fields, isRecord } from "./values.ts"
 
 /** Where both sides went apart. A value that is absent was removed, or was never there. */
 export type EditConflict = {
-  /** Field names; an item of a list stands under its id. */
+  /** Field names; an item of a list stands under its id, and the list's own order under ORDER, as ids. */
   path: string[]
   base?: unknown
   mine?: unknown
   theirs?: unknown
 }
 export type MergedEdits<T> = { value: T; conflicts: EditConflict[] }
+export type EditSide = "mine" | "theirs"
 /** What somebody has chosen for a conflict. It holds for the value that they saw, and for no later one. */
-export type EditChoice = Pick<EditConflict, "path" | "theirs"> & { take: "mine" | "theirs" }
+export type EditChoice = Pick<EditConflict, "path" | "theirs"> & { take: EditSide }
+
+export const ORDER = "#order"
 
 /** Records whose fields mean nothing beside another's: the length of a fade says nothing of a cut. */
 const INDIVISIBLE = ["transition", "duration", "clip", "tts", "brandOutroCustom"]
 
 type Item = Fields & { id: string }
 
-/** In the merged value `mine` stands where the two conflict. */
+/** In the merged value `mine` stands where the two conflict, but no item is gone that one side has changed. */
 export function mergeEdits<T>(base: unknown, mine: T, theirs: unknown): MergedEdits<T> {
   const conflicts: EditConflict[] = []
   return { value: merged(base, mine, theirs, { path: [], conflicts }) as T, conflicts }
 }
 
-/** The merged value after somebody has chosen: `theirs` for the paths named, `mine` elsewhere. */
-export function withTheirs<T>(value: T, conflicts: readonly EditConflict[]): T {
-  return conflicts.reduce((all, { path, theirs }) => replaced(all, path, theirs), value as unknown) as T
-}
+/** The value as one side has it wherever the two conflict. */
+export const withSide = <T>(value: T, conflicts: readonly EditConflict[], side: EditSide): T =>
+  conflicts.reduce((all, conflict) => replaced(all, conflict.path, conflict[side]), value as unknown) as T
 
 /** Applies what was chosen. The conflicts that are left are still to be decided. */
 export function withChoices<T>({ value, conflicts }: MergedEdits<T>, choices: readonly EditChoice[]): MergedEdits<T> {
   const taken = ({ path, theirs }: EditConflict) =>
     choices.find(choice => isSameValue(choice.path, path) && isSameValue(choice.theirs, theirs))?.take
+  const decided = (side: EditSide) => conflicts.filter(conflict => taken(conflict) === side)
   return {
-    value: withTheirs(
-      value,
-      conflicts.filter(conflict => taken(conflict) === "theirs"),
-    ),
+    value: withSide(withSide(value, decided("mine"), "mine"), decided("theirs"), "theirs"),
     conflicts: conflicts.filter(conflict => !taken(conflict)),
   }
 }
@@ -76,7 +76,7 @@ function mergedItems(base: Item[], mine: Item[], theirs: Item[], place: Place): 
   const [before, ours, others] = [base, mine, theirs].map(items => new Map(items.map(item => [item.id, item])))
   const value = (id: string) =>
     merged(before.get(id), ours.get(id), others.get(id), { ...place, path: [...place.path, id] }) as Item | undefined
-  return mergedOrder(base, mine, theirs).flatMap(id => {
+  return mergedOrder(base, mine, theirs, place).flatMap(id => {
     // What one side changed and the other removed stays in sight until somebody has chosen.
     const item = value(id) ?? (before.has(id) && conflictAt(place, id) ? others.get(id) : undefined)
     return item ? [item] : []
@@ -86,15 +86,25 @@ function mergedItems(base: Item[], mine: Item[], theirs: Item[], place: Place): 
 const conflictAt = ({ path, conflicts }: Place, id: string) =>
   conflicts.some(conflict => isSameValue(conflict.path, [...path, id]))
 
-/** Whoever moved the items decides their order; those that only the other side has follow the one they stood behind. */
-function mergedOrder(base: Item[], mine: Item[], theirs: Item[]): string[] {
-  const [before, ours, others] = [base, mine, theirs].map(items => items.map(({ id }) => id))
-  const kept = (ids: string[], among: string[]) => ids.filter(id => among.includes(id))
-  const isMoved = !isSameValue(kept(ours, before), kept(before, ours))
-  const [leading, following] = isMoved ? [ours, others] : [others, ours]
+/** Whoever moved the items decides their order. */
+function mergedOrder(base: Item[], mine: Item[], theirs: Item[], { path, conflicts }: Place): string[] {
+  const [before, ours, others] = [base, mine, theirs].map(idsOf)
+  const isMoved = (ids: string[], from: string[]) => !isSameValue(among(ids, from), among(from, ids))
+  if (!isMoved(ours, before)) return inOrderOf(others, ours)
+  if (isMoved(others, before) && isMoved(ours, others)) {
+    conflicts.push({ path: [...path, ORDER], base: before, mine: ours, theirs: others })
+  }
+  return inOrderOf(ours, others)
+}
+
+const idsOf = (items: Item[]) => items.map(({ id }) => id)
+const among = (ids: string[], others: string[]) => ids.filter(id => others.includes(id))
+
+/** Those that `leading` lacks follow the one that they stood behind. */
+function inOrderOf(leading: string[], ids: string[]): string[] {
   const order = [...leading]
-  for (const [at, id] of following.entries()) {
-    if (!order.includes(id)) order.splice(order.indexOf(following[at - 1]) + 1, 0, id)
+  for (const [at, id] of ids.entries()) {
+    if (!order.includes(id)) order.splice(order.indexOf(ids[at - 1]) + 1, 0, id)
   }
   return order
 }
@@ -102,9 +112,14 @@ function mergedOrder(base: Item[], mine: Item[], theirs: Item[]): string[] {
 function replaced(value: unknown, [key, ...rest]: string[], by: unknown): unknown {
   if (key === undefined) return by
   if (isItemList(value)) {
-    const at = value.findIndex(({ id }) => id === key)
-    const next = replaced(value[at], rest, by)
-    return next === undefined ? value.filter(({ id }) => id !== key) : value.toSpliced(at, at < 0 ? 0 : 1, next as Item)
+    if (key === ORDER) {
+      const order = inOrderOf(by as string[], idsOf(value))
+      return value.toSorted((a, b) => order.indexOf(a.id) - order.indexOf(b.id))
+    }
+    const item = value.find(({ id }) => id === key)
+    const next = replaced(item, rest, by)
+    if (next === undefined) return value.filter(other => other !== item)
+    return item ? value.map(other => (other === item ? next : other)) : [...value, next]
   }
   const fields = isRecord(value) ? value : {}
   const next = replaced(fields[key], rest, by)

@@ -23,12 +23,13 @@ export const jsonText = (value: unknown): string => `${JSON.stringify(value, nul
 let writes = 0
 
 /** Readers, and a machine that lost its power, find the old record or the new one, never a part. */
-export async function writeJson(file: string, value: unknown): Promise<void> {
+export async function writeJson(file: string, value: unknown, lastCheck?: () => Promise<void>): Promise<void> {
   const text = jsonText(value)
   const temporary = `${file}.${process.pid}.${++writes}.tmp`
   await mkdir(path.dirname(file), { recursive: true })
   try {
     await writeFile(temporary, text, { flush: true })
+    await lastCheck?.()
     // At once: left to itself it could still happen when this process has ended and its lock is another's.
     renameSync(temporary, file)
   } catch (error) {

@@ -14,7 +14,7 @@ import {
 } from "../base/processes/process-tree.ts"
 import { clearStaleProcessingLock, processingOwnerAlive } from "../base/processes/processing-lock.ts"
 import { getJob, listJobs, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
-import { isPromiseOpen } from "../workspace/jobs/open-promise.ts"
+import { isPromiseOpen, promisedTask } from "../workspace/jobs/open-promise.ts"
 import { removeHalfMade } from "../workspace/jobs/unfinished-work.ts"
 import { takeBackCutOffRestore } from "../workspace/versions/versions.ts"
 import { TERMINAL } from "./terminal-job.ts"
@@ -33,11 +33,14 @@ export function releaseEndedTaskRegistration(id: string): Promise<boolean> {
   })
 }
 
-/** For a new task of the work, whatever became of the one before. */
-export function releaseDeadRegistration(id: string): Promise<void> {
+/** For a new task of the work, whatever became of the one before. Answers what is still to be done of a promised one. */
+export function releaseDeadRegistration(id: string): Promise<object | undefined> {
   return withTaskRecovery(id, async () => {
     const record = await readProcessRecord(id)
-    if (record && !ownerAlive(record.owner)) await release(id, record)
+    if (!record || ownerAlive(record.owner)) return undefined
+    const left = record.promise && promisedTask(record, await readStoredJob(id))
+    await release(id, record)
+    return left
   })
 }
 

@@ -294,6 +294,15 @@ function tests() {
     assert.equal((await getJob(id)).interruption, undefined)
     await retake()
     stopKeeping()
+
+    // A user who then only wants the picture gets the promised film too.
+    await die(undefined, "promised")
+    await service.enqueue(id, { ...quiet, compileOnly: true })
+    assert.deepEqual(
+      service.tasks().map(({ kind }) => kind),
+      ["make"],
+    )
+    await service.cancel(id)
   })
 
   test("recovery lets strangers live, and one work that cannot be recovered does not stop it", async () => {

@@ -128,13 +128,13 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
 
   /** The one way in. What a dead session has left of an earlier task of the work is cleared away first. */
   async function enqueue(id: string, options: QueueOptions = {}): Promise<void> {
-    if (!produce && !queued.has(id) && isRegistered(id)) await releaseDeadRegistration(id)
-    accept(id, options)
+    const isLeft = !produce && !queued.has(id) && isRegistered(id)
+    accept(id, withExport(isLeft ? await releaseDeadRegistration(id) : undefined, options))
   }
 
   /** Does what a dead session had promised. The caller has seen to what is left of that session's attempt. */
-  function resume(record: ProcessRecord, changes: QueueOptions = {}): void {
-    accept(record.jobId, { ...record.promise?.options, ...changes }, () => takeOverRegistration(record))
+  function resume(record: ProcessRecord, options: QueueOptions): void {
+    accept(record.jobId, options, () => takeOverRegistration(record))
   }
 
   function accept(
@@ -146,9 +146,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
       const isCompiling = running?.id === id && running.options.compileOnly && !running.termination
       // The user knows nothing of what an agent was promised, and may ask for more than a compile.
       if (!isCompiling || !(options.compileOnly || running!.options.isPromised)) throw new Error("这个任务已在处理中")
-      // An export makes the new picture too.
-      const isExporting = running!.rerun && !running!.rerun.compileOnly
-      if (!isExporting || !options.compileOnly) running!.rerun = options
+      running!.rerun = withExport(running!.rerun, options)
       return
     }
     if (!produce) claims.set(id, register())
@@ -474,10 +472,14 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
   }
 }
 
-function isOwn({ owner }: ProcessRecord): boolean {
+export function isOwn({ owner }: ProcessRecord): boolean {
   const { pid, birth } = currentProcessOwner()
   return owner.pid === pid && owner.birth === birth
 }
+
+/** The newest of two requests for a work, but for an export that was asked for before: it makes the new picture too. */
+export const withExport = (earlier: QueueOptions | undefined, newest: QueueOptions): QueueOptions =>
+  earlier && !earlier.compileOnly && newest.compileOnly ? earlier : newest
 
 export function taskKind({ description, compileOnly, storyboardOnly, fromStoryboard }: QueueOptions): TaskKind {
   if (description) return "make"

@@ -12,7 +12,7 @@ import {
   withTaskRecovery,
 } from "../base/processes/process-tree.ts"
 import { patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
-import { becomeKeeper, isPromiseOpen } from "../workspace/jobs/open-promise.ts"
+import { becomeKeeper, promisedTask } from "../workspace/jobs/open-promise.ts"
 import { jobService } from "./job-service.ts"
 
 const LOOK_EVERY_MS = 300
@@ -51,18 +51,17 @@ async function takeOverTasks(service: Queue): Promise<void> {
 async function findAbandoned(id: string) {
   const record = await readProcessRecord(id)
   if (!record?.promise || ownerAlive(record.owner)) return undefined
-  const job = await readStoredJob(id)
-  return isPromiseOpen(record, job) ? { record, job } : undefined
+  const options = promisedTask(record, await readStoredJob(id))
+  return options && { record, options }
 }
 
 async function takeOver(id: string, service: Queue): Promise<void> {
   // Another session may have been first.
   const found = await findAbandoned(id)
   if (!found) return
-  const { record, job } = found
+  const { record, options } = found
   await terminateTaskProcesses(id, record.token)
   await cleanStoppedTask(id, record.token)
   await patchJob(id, { status: "queued", stage: "等待生成", progress: 0 })
-  // What was written by then is not written again.
-  service.resume(record, { fromStoryboard: job.hasStoryboard })
+  service.resume(record, options)
 }

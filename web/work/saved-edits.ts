@@ -5,23 +5,33 @@ import { type Fields, isRecord } from "../../contracts/values.ts"
 import type { EditableStoryboard } from "../editor/scene-params.ts"
 import { type EditState, page } from "../page.ts"
 
-/** `since` is the state that the user's own edits are counted from. Answers what others have changed. */
-export function takeSaved(saved: EditState, since: EditState): { storyboard: boolean; settings: boolean } {
+/**
+ * `sent` is what the page has saved, and its user may have gone on since. `before` is the state that the saved edits are
+ * counted from. Answers what others have changed.
+ */
+export function takeSaved(saved: EditState, sent: EditState, before: EditState) {
   const { draft, activeSettings } = page
   page.basis = saved
+  const settings = activeSettings as Fields
+  // A setting that the save has cleared is none any more, and no edit that is still to be saved.
+  for (const key in settings) if (settings[key] === null && !(key in saved.settings)) delete settings[key]
   return {
-    storyboard: Boolean(draft && saved.storyboard) && turnInto(draft, mergedBoard(saved, since)),
-    settings: turnInto(activeSettings, mergeEdits(since.settings, activeSettings, saved.settings).value),
+    storyboard: Boolean(draft && saved.storyboard) && turnInto(draft, mergedBoard(saved, sent, before)),
+    settings: turnInto(settings, goneOn(before.settings, sent.settings, saved.settings, settings)),
   }
 }
 
+/** What the user has saved stays in his own words. */
+const goneOn = <T>(before: unknown, sent: unknown, saved: unknown, present: T): T =>
+  mergeEdits(sent, present, mergeEdits(before, sent, saved).value).value
+
 /** The rows belong to the narration that they were cut from. */
-function mergedBoard(saved: EditState, since: EditState): EditableStoryboard {
+function mergedBoard(saved: EditState, sent: EditState, before: EditState): EditableStoryboard {
   const content = ({ storyboard }: Pick<EditState, "storyboard">) => {
     const { sentences, paramSpecs, ...board } = storyboard ?? { scenes: [] }
     return board
   }
-  const board = mergeEdits(content(since), content({ storyboard: page.draft }), content(saved)).value
+  const board = goneOn(content(before), content(sent), content(saved), content({ storyboard: page.draft }))
   const narrations = new Map(page.draft?.scenes.map(({ id, narration }) => [id, narration]))
   const rows = board.scenes.map(({ id, narration }) => {
     const isShown = narrations.get(id) === narration

@@ -3,7 +3,7 @@ import assert from "node:assert/strict"
 import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
-import type { Page } from "playwright-core"
+import type { Page, Route } from "playwright-core"
 import {
   type Agent,
   boardOf,
@@ -112,6 +112,26 @@ test("a second page that only leaves a field keeps what the first has saved", as
   await hasTitles("Flood", "New moon")
   await settled()
   await second.close()
+})
+
+test("what the user takes back while it is being saved stays taken back", async () => {
+  const { page } = bench
+  await settled()
+  const [name, other] = await titles()
+  await editScene(page, 0)
+  await nameField(page).fill("Too soon")
+  const takeBack = async (route: Route) => {
+    const response = await route.fetch()
+    await nameField(page).fill(name)
+    await route.fulfill({ response })
+  }
+  await page.route(/\/storyboard$/, takeBack, { times: 1 })
+  await page.keyboard.press("Control+s")
+  await hasTitles("Too soon", other)
+  await page.keyboard.press("Control+s")
+  await hasTitles(name, other)
+  await settled()
+  assert.equal(await nameField(page).inputValue(), name)
 })
 
 test("where both changed the same, the user sees both and chooses, and types on meanwhile", async () => {

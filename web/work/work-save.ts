@@ -72,7 +72,7 @@ async function saveNow({ refreshEditor = true, choices }: SaveOptions): Promise<
   if (page.editVersion !== editVersion) collectDraft()
   // What the user has given up for somebody else's is no edit any more.
   const stored = { storyboard: answer.storyboard ?? null, settings: answer.settings }
-  const taken = takeSaved(stored, choices ? sent : basis)
+  const taken = takeSaved(stored, sent, choices ? sent : basis)
   hideConflicts()
   const title = answer.title || page.draft?.title || job.title
   const saved: OpenWork = { ...page.currentJob, ...answer, title }

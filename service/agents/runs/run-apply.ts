@@ -6,6 +6,7 @@ import { sha256 } from "../../base/disk/digest.ts"
 import { inTemporaryFolder } from "../../base/disk/pending.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
+import { withSaveLock } from "../../production/works/storyboard-save.ts"
 import type { SceneCodeImport } from "../../scenes/compile/code-import.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 import {
@@ -88,7 +89,7 @@ async function writeWhenFree(running: Running, storyboard: unknown, code: SceneC
     await waitWhile(() => isBusy() && !signal.aborted, Infinity)
     assertNotCancelled(signal)
     try {
-      return await write(running, storyboard, code)
+      return await withSaveLock(running.run.jobId, () => write(running, storyboard, code))
     } catch (error) {
       if (codeOf(error) !== "TASK_BUSY") throw error
     }

@@ -10,7 +10,7 @@ import { failure } from "../../base/messages/failure.ts"
 import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
 import { processingOwnerAlive } from "../../base/processes/processing-lock.ts"
 import { checkSettingsPaths } from "../../production/works/storyboard-import.ts"
-import { saveStoryboard } from "../../production/works/storyboard-save.ts"
+import { prepareSave, withSaveLock } from "../../production/works/storyboard-save.ts"
 import type { SceneCodeImport } from "../../scenes/compile/code-import.ts"
 import { TERMINAL } from "../../tasks/terminal-job.ts"
 import type { JobSource } from "../../workspace/jobs/job-source.ts"
@@ -19,7 +19,7 @@ import { normalizeSettingsPatch } from "../../workspace/settings/mcp-settings.ts
 import { validateSettings } from "../../workspace/settings/settings-store.ts"
 import { snapshotJobVersion } from "../../workspace/versions/versions.ts"
 import type { McpContext } from "../mcp/mcp-tool.ts"
-import { type FolderInput, mergeFolder } from "./folder-merge.ts"
+import { type FolderInput, type FolderMerge, mergeFolder } from "./folder-merge.ts"
 import { checkedJob } from "./job-views.ts"
 import { queueAgain, type Submitted, submissionView, withWarnings } from "./submission.ts"
 import { savedStoryboard, sceneFiles } from "./work-intake.ts"
@@ -65,21 +65,25 @@ async function watchedSaveBuilt(service: McpContext["service"], jobId: string): 
   while (!service.queued.size && performance.now() < deadline && (await processingOwnerAlive())) await delay(100)
 }
 
-/** Stores a storyboard and settings in a work. A setting of null is cleared. */
-export async function updateJob(context: McpContext, jobId: string, storyboard: unknown, settings: Fields = {}) {
+/** Changes a work that nobody is making, while nobody else saves it: what was read for the change still holds. */
+export async function changeJob<T>(context: McpContext, jobId: string, change: () => Promise<T>): Promise<T> {
   const job = await releasedJob(context, jobId)
   // An imported work reads "queued" without being in any queue; one that another session has queued is registered.
   const registered = job.status === "queued" && (await readProcessRecord(jobId))
   if (isHeld(context, job) || (registered && ownerAlive(registered.owner))) {
     throw jobBusy("任务正在处理中，请完成后再修改")
   }
+  return withSaveLock(jobId, change)
+}
+
+/** Stores a storyboard and settings in a work, within `changeJob`. A setting of null is cleared. */
+export async function updateJob(jobId: string, storyboard: unknown, settings: Fields = {}): Promise<JobRecord> {
+  const job = await checkedJob(jobId)
   const board = storyboard ?? (await savedStoryboard(jobId))
   const patch = normalizeSettingsPatch(job.settings, settings)
-  const merged = validateSettings({ ...job.settings, ...patch })
-  await checkSettingsPaths(merged)
+  await checkSettingsPaths(validateSettings({ ...job.settings, ...patch }))
   await workspacePath(`public/jobs/${jobId}`, { mustExist: false })
-  const cleared = Object.fromEntries(Object.entries(patch).filter(([, value]) => value === null))
-  await saveStoryboard(jobId, board, { ...merged, ...cleared })
+  await (await prepareSave(jobId, board, patch)).write()
   return checkedJob(jobId)
 }
 
@@ -101,11 +105,13 @@ export type Rerender = {
 
 export async function renderJob(context: McpContext, request: Rerender): Promise<Submitted> {
   const { jobId, storyboard, settings, codeDir, compileOnly, agentChange, agentBeforeRef } = request
-  let warnings: Fields[] = []
+  let merge: FolderMerge | undefined
   await makeAvailable(context, jobId)
   // Before the first write, and with every file that the task may overwrite: no link may lead one out of the workspace.
   await Promise.all([workspaceTree(`public/jobs/${jobId}`), workspaceTree(`jobs/${jobId}`)])
-  if (storyboard !== undefined || settings || codeDir !== undefined) warnings = await applyChanges(context, request)
+  if (storyboard !== undefined || settings || codeDir !== undefined) {
+    merge = await changeJob(context, jobId, () => applyChanges(request))
+  }
 
   const job = await checkedJob(jobId)
   await checkSettingsPaths(job.settings)
@@ -116,7 +122,9 @@ export async function renderJob(context: McpContext, request: Rerender): Promise
     ...(compileOnly && { compileOnly }),
     ...(agentChange && { agentChange, ...(agentBeforeRef && { agentBeforeRef }) }),
   })
-  return withWarnings({ ...(await submissionView(job, true, { compileOnly })), compileOnly }, warnings)
+  // An agent that is refused hears of no warning, and gets them when it tries again.
+  await merge?.remember()
+  return withWarnings({ ...(await submissionView(job, true, { compileOnly })), compileOnly }, merge?.warnings ?? [])
 }
 
 /** Clears what a session that has gone left behind; refuses while a living one has the work. */
@@ -129,8 +137,7 @@ async function makeAvailable(context: McpContext, jobId: string): Promise<void> 
   if (await readProcessRecord(jobId)) throw jobBusy("任务仍由另一个会话处理，请等待完成后重试")
 }
 
-/** Answers what the agent is to be told. */
-async function applyChanges(context: McpContext, request: Rerender): Promise<Fields[]> {
+async function applyChanges(request: Rerender): Promise<FolderMerge | undefined> {
   const { jobId, codeDir, source, folder } = request
   const merge = folder && (await mergeFolder(await checkedJob(jobId), folder))
   const storyboard = request.storyboard ?? merge?.storyboard
@@ -142,12 +149,11 @@ async function applyChanges(context: McpContext, request: Rerender): Promise<Fie
   const files = gathered ?? (await sceneFiles(storyboard ?? (await savedStoryboard(jobId)), codeDir, jobId))
 
   await keepSavedState(jobId)
-  if (storyboard !== undefined || settings) await updateJob(context, jobId, storyboard, settings)
+  if (storyboard !== undefined || settings) await updateJob(jobId, storyboard, settings)
   await files.copyTo(jobPath(jobId), merge?.keptModules)
   if (sourceText !== undefined) await replaceFile(join(jobPath(jobId), "source.txt"), sourceText)
   if (source) await patchJob(jobId, source)
-  await merge?.remember()
-  return merge?.warnings ?? []
+  return merge
 }
 
 /** What was saved and never compiled stands in no version yet, and an agent's change may go over it. */

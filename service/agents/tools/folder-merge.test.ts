@@ -3,12 +3,13 @@ import assert from "node:assert/strict"
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, beforeEach, test } from "node:test"
+import { setTimeout as delay } from "node:timers/promises"
 import type { Fields } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { openTestWorkspace } from "../../production/work.fixture.ts"
 import { readEditableStoryboard } from "../../production/works/create-job.ts"
-import { saveStoryboard } from "../../production/works/storyboard-save.ts"
+import { prepareSave, saveStoryboard, withSaveLock } from "../../production/works/storyboard-save.ts"
 import { createJobService } from "../../tasks/job-service.ts"
 import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import { listJobVersions, snapshotJobVersion } from "../../workspace/versions/versions.ts"
@@ -113,6 +114,22 @@ test("both change the film, and each keeps what the other has not touched", asyn
   assert.equal((await board()).scenes.length, 2)
 })
 
+test("what the user saves while the folder is being submitted stays", async () => {
+  const agents = boardOf(["tide", "moon"])
+  agents.scenes[1].title = "满月"
+  let submitted: ReturnType<typeof resubmit> | undefined
+  await withSaveLock(jobId, async () => {
+    submitted = resubmit({ "storyboard.json": agents })
+    await delay(500) // nothing is read for the merge before the work can be changed
+    const saved = await board()
+    saved.scenes[0].title = "涨潮"
+    await (await prepareSave(jobId, saved, { captionStyle: "box" })).write()
+  })
+  assert.deepEqual(await submitted, [])
+  const titles = (await board()).scenes.map(({ title }: Fields) => title)
+  assert.deepEqual([titles, (await getJob(jobId)).settings.captionStyle], [["涨潮", "满月"], "box"])
+})
+
 test("where both changed the same the user's stays, and the agent is told once", async () => {
   await userEdits((view, settings) => {
     view.title = "潮与月"
@@ -137,6 +154,20 @@ test("where both changed the same the user's stays, and the agent is told once",
   // What the call itself says is no matter of the folder's.
   await resubmit({}, { settings: { captionStyle: "clean" } })
   assert.equal((await getJob(jobId)).settings.captionStyle, "clean")
+})
+
+test("an agent that is refused at the queue is told of the user's edits when it tries again", async () => {
+  await userEdits(view => {
+    view.title = "潮与月"
+  })
+  await writeFile(folderFile("storyboard.json"), JSON.stringify({ ...boardOf(["tide", "moon"]), title: "海" }))
+  const { enqueue } = service
+  service.enqueue = async () => {
+    throw new Error("任务已由一个会话登记")
+  }
+  await agent.refused("make_video", { jobId, codeDir: "film" })
+  service.enqueue = enqueue
+  assert.deepEqual(await resubmit({}), [["storyboard.title", "潮与月", "海"]])
 })
 
 test("a work whose last submission is not on record", async () => {

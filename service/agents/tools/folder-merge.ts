@@ -4,13 +4,12 @@
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
-import { isSameValue, mergeEdits, withTheirs } from "../../../contracts/merge-edits.ts"
+import { isSameValue, mergeEdits, withSide } from "../../../contracts/merge-edits.ts"
 import { type Fields, listOf } from "../../../contracts/values.ts"
 import { contentFingerprint, readJson, writeJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { storedForm } from "../../production/works/edited-board.ts"
-import { editView } from "../../scenes/board/registry.ts"
+import { comparable, orAsItIs } from "../../production/works/edited-board.ts"
 import type { CodeDirInput } from "../../workspace/jobs/job-source.ts"
 import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
 import { normalizeSettingsPatch } from "../../workspace/settings/mcp-settings.ts"
@@ -39,7 +38,7 @@ export type FolderMerge = {
   /** Those that stay as they are in the work. */
   keptModules: Set<string>
   warnings: Fields[]
-  /** To be called once the work has it all. */
+  /** To be called once the work has it all, and the agent will hear of the warnings. */
   remember: () => Promise<void>
 }
 
@@ -65,8 +64,7 @@ export async function mergeFolder(job: JobRecord, folder: FolderInput): Promise<
   // What the agent has left alone is, to its knowledge, as it is in the work.
   const theirs = mergeEdits(last.folder, given, last.known).value
   const { value, conflicts } = mergeEdits(last.known, work, theirs)
-  const usersOwn = conflicts.map(conflict => ({ ...conflict, theirs: conflict.mine }))
-  const merged = withTheirs(value, usersOwn)
+  const merged = withSide(value, conflicts, "mine")
   const changed = changedSettings(work.settings, merged.settings)
   return {
     ...(!isSameValue(merged.storyboard, work.storyboard) && {
@@ -76,7 +74,8 @@ export async function mergeFolder(job: JobRecord, folder: FolderInput): Promise<
     ...(merged.sourceText !== work.sourceText && { sourceText: merged.sourceText }),
     keptModules: new Set(Object.keys(work.modules).filter(name => merged.modules[name] === work.modules[name])),
     warnings: conflicts.map(conflict => keptWarning(job.id, folder.codeDir, conflict)),
-    remember: () => writeJson(submissionFile(job.id), { folder: given, known: withTheirs(theirs, usersOwn), digests }),
+    remember: () =>
+      writeJson(submissionFile(job.id), { folder: given, known: withSide(theirs, conflicts, "mine"), digests }),
   }
 }
 
@@ -85,21 +84,14 @@ async function contentOf({ id, settings }: JobRecord): Promise<Content> {
   const names = ((await unlessMissing(readdir(folder))) ?? []).filter(name => name.endsWith(".tsx"))
   const read = async (name: string) => [name.slice(0, -".tsx".length), await readFile(join(folder, name), "utf8")]
   return {
-    storyboard: comparable(await unlessMissing(savedStoryboard(id)), settings),
+    storyboard: inSameWords(await unlessMissing(savedStoryboard(id)), settings),
     settings,
     sourceText: await unlessMissing(readFile(join(jobPath(id), "source.txt"), "utf8")),
     modules: Object.fromEntries(await Promise.all(names.map(read))),
   }
 }
 
-/** The workbench's editor says some things in other words. Only boards that have all been through it can be compared. */
-function comparable(board: unknown, settings: Fields): any {
-  try {
-    return storedForm(editView(storedForm(board, settings).board), settings).board
-  } catch {
-    return board // saving it says what is wrong with it
-  }
-}
+const inSameWords = (board: unknown, settings: Fields) => orAsItIs(comparable, board, settings)
 
 /** An input that is as it was brings nothing, whatever has become of it in the work. */
 function submittedContent({ settings }: JobRecord, folder: FolderInput, last: Submission, work: Content) {
@@ -115,7 +107,7 @@ function submittedContent({ settings }: JobRecord, folder: FolderInput, last: Su
 
   const before = last.folder.settings ?? settings
   const given: Content = {
-    storyboard: isNew(BOARD) ? comparable(folder.storyboard, settings) : (last.folder.storyboard ?? work.storyboard),
+    storyboard: isNew(BOARD) ? inSameWords(folder.storyboard, settings) : (last.folder.storyboard ?? work.storyboard),
     settings: isNew(SETTINGS)
       ? validateSettings({ ...before, ...normalizeSettingsPatch(before, folder.settings) })
       : last.folder.settings,
@@ -132,7 +124,7 @@ async function lastSubmission(job: JobRecord, work: Content): Promise<Submission
   const stored = await unlessMissing(readJson<Submission>(submissionFile(job.id)))
   if (!stored) return assumed(job, work)
   // A style that was chosen since draws all scenes anew.
-  const asNow = (content: Content) => ({ ...content, storyboard: comparable(content.storyboard, job.settings) })
+  const asNow = (content: Content) => ({ ...content, storyboard: inSameWords(content.storyboard, job.settings) })
   return { ...stored, folder: asNow(stored.folder), known: asNow(stored.known) }
 }
 
@@ -157,7 +149,7 @@ function changedSettings(before: Fields = {}, after: Fields = {}): Fields | unde
 /** Scenes that one side alone has written stand as they were written. */
 function inOwnWords(merged: any, boards: any[], settings: Fields): unknown {
   const written = boards.flatMap(board => {
-    const forms = listOf(comparable(board, settings)?.scenes)
+    const forms = listOf(inSameWords(board, settings)?.scenes)
     return listOf(board?.scenes).map((scene, at) => ({ scene, form: forms[at] }))
   })
   const scenes = listOf(merged?.scenes).map(

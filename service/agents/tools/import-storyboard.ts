@@ -16,7 +16,7 @@ import { snapshotProject } from "../../workspace/versions/project-versions.ts"
 import { actionableBody } from "../mcp/actionable-errors.ts"
 import { type McpContext, type McpTool, tool } from "../mcp/mcp-tool.ts"
 import { checkFocus, checkNotes, savedScenes } from "./check-handoff.ts"
-import { keepSavedState, updateJob } from "./existing-works.ts"
+import { changeJob, keepSavedState, updateJob } from "./existing-works.ts"
 import { mergeFolder, rememberFolder } from "./folder-merge.ts"
 import { checkedJob } from "./job-views.ts"
 import { createExternal, createWithCode, newWorkSettings } from "./new-works.ts"
@@ -130,14 +130,17 @@ async function saveInto(context: McpContext, args: Arguments, jobId: string) {
   await workspaceTree(`jobs/${jobId}/scenes`)
   const isHandoff = anyGiven(notes, focus)
   const beforeRef = isHandoff ? await snapshotProject(jobId) : null
-  const merge = folder && (await mergeFolder(job, folder))
-  await keepSavedState(jobId)
-  const { status } = await updateJob(context, jobId, storyboard, settings && { ...settings, ...voice?.settings })
-  await files.copyTo(jobPath(jobId), merge?.keptModules)
-  await patchJob(jobId, { importWarnings: warnings, ...source })
-  await merge?.remember()
+  const { status, kept } = await changeJob(context, jobId, async () => {
+    const merge = folder && (await mergeFolder(await checkedJob(jobId), folder))
+    await keepSavedState(jobId)
+    const { status } = await updateJob(jobId, storyboard, settings && { ...settings, ...voice?.settings })
+    await files.copyTo(jobPath(jobId), merge?.keptModules)
+    await patchJob(jobId, { importWarnings: warnings, ...source })
+    await merge?.remember()
+    return { status, kept: merge?.warnings ?? [] }
+  })
   const recorded = isHandoff ? await recordHandoff(jobId, { notes, focus, beforeRef }) : {}
-  const told = [...warnings, ...(merge?.warnings ?? []), ...unknownSettings(settings)]
+  const told = [...warnings, ...kept, ...unknownSettings(settings)]
   return { jobId, status, warnings: told, ...recorded, nextActions: compileNext(jobId) }
 }
 

@@ -1,7 +1,7 @@
 // What the user asks for while another session still has the work, an agent's as a rule, waits until that has let go.
 import { setTimeout as delay } from "node:timers/promises"
-import { currentProcessOwner, ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
-import { jobService, type QueueOptions, taskKind } from "../../tasks/job-service.ts"
+import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
+import { isOwn, jobService, type QueueOptions, taskKind, withExport } from "../../tasks/job-service.ts"
 
 const LOOK_AGAIN_MS = 250
 
@@ -14,8 +14,7 @@ export const stopWaiting = (id: string) => waiting.delete(id)
 export async function queueInTurn(id: string, options: QueueOptions): Promise<void> {
   if (!waiting.has(id) && (await hasQueued(id, options))) return
   const asked = waiting.get(id)
-  // An export makes the new picture too.
-  waiting.set(id, asked && options.compileOnly && !asked.compileOnly ? asked : options)
+  waiting.set(id, withExport(asked, options))
   if (!asked) void queueWhenFree(id)
 }
 
@@ -46,7 +45,5 @@ async function hasQueued(id: string, options: QueueOptions): Promise<boolean> {
 
 async function isHeldElsewhere(id: string): Promise<boolean> {
   const record = await readProcessRecord(id)
-  if (!record || !ownerAlive(record.owner)) return false
-  const { pid, birth } = currentProcessOwner()
-  return record.owner.pid !== pid || record.owner.birth !== birth
+  return record !== undefined && !isOwn(record) && ownerAlive(record.owner)
 }

@@ -110,7 +110,7 @@ async function saveEdits({ params: { id }, body }: RouteInput) {
 
 async function restoreVersion({ params: { id, versionId } }: RouteInput) {
   await assertNoAgentRun(id)
-  return restoreJobVersion(id, versionId, { enqueue, isQueued: work => jobService.queued.has(work) })
+  return restoreJobVersion(id, versionId, { enqueue: queueInTurn, isQueued: work => jobService.queued.has(work) })
 }
 
 async function createFromText({ body }: RouteInput) {

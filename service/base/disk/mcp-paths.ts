@@ -1,8 +1,9 @@
 // Paths from agents and users name something inside the workspace, also after every link on the way was followed.
-import { lstat, readdir, realpath, stat } from "node:fs/promises"
+import { lstat, readdir, realpath } from "node:fs/promises"
 import path from "node:path"
 import { codeOf, failure } from "../messages/failure.ts"
 import { workspaceDir } from "./paths.ts"
+import { unlessMissing } from "./unless-missing.ts"
 
 export interface InputError extends Error {
   code: string
@@ -92,15 +93,10 @@ export async function workspaceTree(directory: string): Promise<void> {
   const visited = new Set<string>()
   const visit = async (entry: string): Promise<void> => {
     const confined = await workspacePath(entry, { mustExist: false })
-    try {
-      if (visited.has(confined)) return
-      visited.add(confined)
-      if (!(await stat(confined)).isDirectory()) return
-    } catch (error) {
-      if (isMissing(error)) return
-      throw error
-    }
-    for (const name of await readdir(confined)) await visit(path.join(confined, name))
+    if (visited.has(confined)) return
+    visited.add(confined)
+    // Others may be at work below it: their locks and temporary files come and go.
+    for (const name of (await unlessMissing(readdir(confined))) ?? []) await visit(path.join(confined, name))
   }
   await visit(directory)
 }

@@ -9,7 +9,7 @@ import { readJson } from "../../base/common.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
 import { editView, sceneSentences } from "../../scenes/board/registry.ts"
 import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
-import { storedForm } from "./edited-board.ts"
+import { comparable, orAsItIs, storedForm } from "./edited-board.ts"
 
 type Fields = Record<string, any>
 
@@ -73,19 +73,6 @@ export function mergedEdits(saved: SavedState, { board, settingsPatch }: Edits, 
 
 const withoutNulls = (fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null))
-
-/** The editor's view says some things in other words. Only boards that have all been through it can be compared. */
-const comparable = (board: unknown, settings: Fields): any =>
-  storedForm(editView(storedForm(board, settings).board), settings).board
-
-/** A board that cannot be migrated is shown as it is, to be corrected. */
-function orAsItIs(form: typeof comparable, board: unknown, settings: Fields): any {
-  try {
-    return form(board, settings)
-  } catch {
-    return board
-  }
-}
 
 /** What the user left alone stays in the words in which it was written. */
 function withUntouched(merged: any, theirs: any, { storyboard, settings }: SavedState): any {

@@ -2,7 +2,7 @@
 
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { isRecord } from "../../../contracts/values.ts"
-import { type MigratedStoryboard, migrateStoryboard } from "../../scenes/board/registry.ts"
+import { editView, type MigratedStoryboard, migrateStoryboard } from "../../scenes/board/registry.ts"
 
 type Fields = Record<string, any>
 
@@ -10,6 +10,19 @@ type Fields = Record<string, any>
 export function storedForm(board: unknown, settings: Partial<VideoSettings>): MigratedStoryboard {
   const migrated = migrateStoryboard(withoutEditorRows(board), settings)
   return { ...migrated, board: withKeptFields(migrated.board, board) }
+}
+
+/** The editor's view says some things in other words. Only boards that have all been through it can be compared. */
+export const comparable = (board: unknown, settings: Fields): any =>
+  storedForm(editView(storedForm(board, settings).board), settings).board
+
+/** A board that cannot be migrated stays as it is. Saving it says what is wrong with it. */
+export function orAsItIs(form: typeof comparable, board: unknown, settings: Fields): any {
+  try {
+    return form(board, settings)
+  } catch {
+    return board
+  }
 }
 
 /** What the editor's controls are built from is no part of a storyboard. */

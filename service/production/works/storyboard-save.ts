@@ -29,7 +29,8 @@ type Fields = Record<string, any>
 export interface StoryboardSave {
   board: Storyboard
   settings: VideoSettings
-  write: () => Promise<JobRecord>
+  /** What `lastCheck` throws keeps the work as it is. */
+  write: (lastCheck?: () => Promise<void>) => Promise<JobRecord>
 }
 
 /**
@@ -43,19 +44,31 @@ export async function saveStoryboard(
   basis?: EditBasis,
 ): Promise<JobRecord> {
   await getJob(id)
-  return withFileLockInOrder(join(jobPath(id), ".save.lock"), async () => {
+  return withSaveLock(id, async () => {
     if (!basis) return (await prepareSave(id, board, settingsPatch)).write()
     for (;;) {
       const saved = await savedState(id)
       const merged = mergedEdits(saved, { board, settingsPatch }, basis)
       const save = await prepareSave(id, merged.board, merged.settingsPatch)
-      // An agent writes the file without asking anybody, and the checks have taken their time.
-      if (isSameValue(await savedState(id), saved)) return save.write()
+      // An agent writes the file without asking anybody, and all this has taken its time.
+      const changed = new Error("somebody else has changed the work")
+      const lastCheck = async () => {
+        if (!isSameValue(await savedState(id), saved)) throw changed
+      }
+      try {
+        return await save.write(lastCheck)
+      } catch (error) {
+        if (error !== changed) throw error
+      }
     }
   })
 }
 
-/** All that can refuse a board. Nothing is written before `write`, and then just what is told here. */
+/** For whoever stores what was made from the present state: nobody else saves the work meanwhile. */
+export const withSaveLock = <T>(id: string, action: () => Promise<T>): Promise<T> =>
+  withFileLockInOrder(join(jobPath(id), ".save.lock"), action)
+
+/** All that takes time or can refuse a board. `write` then changes the work to just what is told here. */
 export async function prepareSave(id: string, board: unknown, settingsPatch: Fields = {}): Promise<StoryboardSave> {
   const job = await getJob(id)
   if (isBusy()) {
@@ -73,14 +86,21 @@ export async function prepareSave(id: string, board: unknown, settingsPatch: Fie
 
   const drawn = renderBoard(prepared.board, settings)
   await resolveBoardAssets(drawn.board, drawn.settings, id)
-  return { board: prepared.board, settings, write: () => store(job, prepared.board, settings, notices) }
+  await snapshotJobVersion(id, { baselineOnly: true }).catch(error => console.warn("改前版本未保存：", error))
+  return {
+    board: prepared.board,
+    settings,
+    async write(lastCheck) {
+      await writeJson(join(jobPath(id), "storyboard.json"), prepared.board, lastCheck)
+      return follow(job, prepared.board, settings, notices)
+    },
+  }
 }
 
-async function store(job: JobRecord, board: Storyboard, settings: VideoSettings, notices: string[]) {
+/** The work's record, once its storyboard is stored. */
+async function follow(job: JobRecord, board: Storyboard, settings: VideoSettings, notices: string[]) {
   const { id } = job
-  await snapshotJobVersion(id, { baselineOnly: true }).catch(error => console.warn("改前版本未保存：", error))
-  await writeJson(join(jobPath(id), "storyboard.json"), board)
-  // The storyboard is stored by now: sources that cannot be read must not keep its settings from following.
+  // Sources that cannot be read must not keep the settings from following the storyboard.
   const { state, failure: unread } = await captureSources({ ...job, settings })
   const settingsNotices = [...new Set([...(job.settingsNotices ?? []), ...notices])]
   return patchJob(id, {

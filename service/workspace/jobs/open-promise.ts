@@ -13,6 +13,10 @@ export function isPromiseOpen({ promise }: ProcessRecord, { status, audioPending
   return status === "compiled" ? Boolean(isHalfDone) : status === "queued" || status === "running"
 }
 
+/** What another session then has to do. What was written by then is not written again. */
+export const promisedTask = (record: ProcessRecord, job: JobRecord): object | undefined =>
+  isPromiseOpen(record, job) ? { ...record.promise?.options, fromStoryboard: job.hasStoryboard } : undefined
+
 let keepers = 0
 
 /** This process takes such tasks over within a moment, and tells nobody meanwhile that they are interrupted. */
