@@ -6,7 +6,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { after, test } from "node:test"
-import { chromium } from "playwright-core"
+import { chromium, type Route } from "playwright-core"
 import type { ZrHtmlState } from "../../contracts/live-protocol.ts"
 import { readJson } from "../base/common.ts"
 import { configFile } from "../base/disk/paths.ts"
@@ -35,6 +35,19 @@ after(async () => {
   workbench.close().closeAllConnections()
 })
 
+let release = () => {}
+const released = new Promise<void>(done => {
+  release = done
+})
+
+async function answerCdn(route: Route): Promise<void> {
+  const { pathname } = new URL(route.request().url())
+  if (pathname === "/never") return
+  if (pathname === "/held") await released
+  const body = pathname === "/held" ? "held" : 'fromCdn = "yes"'
+  await route.fulfill({ body, contentType: "text/javascript", headers: { "Access-Control-Allow-Origin": "*" } })
+}
+
 async function sessionOf(source: string, directory = folderOf()) {
   const html = await importHtmlPreview({ source, fps: 30 }, { directory })
   return { html, ...(await server.registerHtml({ jobId: html.id, html, parentOrigin })) }
@@ -46,6 +59,7 @@ const play = async (files: Record<string, string>, runtime?: string) =>
 async function playUrl(url: string, runtime?: string) {
   const page = await browser.newPage({ viewport: { width: 400, height: 240 } })
   await answerPublicScripts(page, runtime)
+  await page.route("https://cdn.example/**", answerCdn)
   await page.goto(parentOrigin)
   const frameMarkup = `<iframe sandbox="allow-scripts" width="320" height="180" src="${url}#route"></iframe>`
   await page.evaluate(markup => document.body.insertAdjacentHTML("beforeend", markup), frameMarkup)
@@ -150,6 +164,63 @@ test("the clock orders timers and frames, owns time and chance, and tells what i
   await frame().evaluate(() => document.body.dispatchEvent(new KeyboardEvent("keydown", { key: " ", bubbles: true })))
   await page.waitForFunction(() => states.at(-1)?.key === " ")
   assert.deepEqual(await page.evaluate(() => states.filter(({ key, seconds }) => key || seconds > 1).length), 1)
+  await page.close()
+})
+
+test("a page gets its modules, data and pictures before its time goes on, and shows them again after a jump back", async () => {
+  const { page, seek, send, restsAt, frame, state, picture } = await play({
+    "index.html": `<!doctype html><style>body { margin: 0 } p { transition: margin .35s } p.on { margin-left: 90px }</style>
+      <script type="importmap">{ "imports": { "lib/": "/vendor/" } }</script><script src="//cdn.example/late.js"></script>
+      <p>a</p><img src="own.svg" width="20"><canvas width="300" height="60"></canvas>
+      <script type="module">
+        import { colour } from "lib/colour.js"
+        const pen = document.querySelector("canvas").getContext("2d")
+        const pictureOf = address => new Promise((done, fail) => {
+          const image = new Image()
+          Object.assign(image, { onload: () => done(image), onerror: fail, src: address })
+        })
+        const { own } = await (await fetch("data.json")).json()
+        const images = [document.images[0], await pictureOf(own)]
+        const request = new XMLHttpRequest()
+        request.open("GET", "//cdn.example/held")
+        request.onload = () => {
+          window.log = [fromCdn, request.responseText, performance.now()]
+          requestAnimationFrame(function draw(now) {
+            pen.fillStyle = colour
+            pen.fillRect(now / 10, 30, 4, 20)
+            for (const [at, image] of images.entries()) pen.drawImage(image, at * 40 + now / 20, 0, 20, 20)
+            pen.getImageData(0, 0, 1, 1)
+            document.querySelector("p").classList.toggle("on", now > 500)
+            requestAnimationFrame(draw)
+          })
+        }
+        request.send()
+      </script>`,
+    "vendor/colour.js": 'export const colour = "teal"',
+    "data.json": '{ "own": "own.svg" }',
+    "own.svg": '<svg xmlns="http://www.w3.org/2000/svg" width="20" height="20"><circle r="20" fill="red"/></svg>',
+  })
+  await send("seek", 1)
+  await page.waitForFunction(() => states.length)
+  release()
+  await restsAt(1)
+  assert.deepEqual(await frame().evaluate("log"), ["yes", "held", 0])
+  const first = await picture()
+  await seek(2)
+  assert.notEqual(await picture(), first)
+  await seek(1)
+  assert.ok((await picture()) === first)
+  const { diagnostics, inferredDuration } = await state()
+  assert.deepEqual([diagnostics, inferredDuration], [[], undefined])
+  await page.close()
+})
+
+test("what never arrives holds a page up for a while, and not for good", async () => {
+  const { page, seek, state } = await play({
+    "index.html": `<script>fetch("https://cdn.example/never?a"); setInterval(() => fetch("https://cdn.example/never?b"), 300)</script>`,
+  })
+  await seek(1)
+  assert.deepEqual((await state()).diagnostics, [{ code: "LOAD_SLOW", detail: "https://cdn.example/never" }])
   await page.close()
 })
 

@@ -15,6 +15,7 @@ export type HtmlSnapshot = {
   entry: string
   files: readonly string[]
   clockPath?: string
+  importMaps?: readonly string[]
   report?: { hyperframes?: { compositions?: readonly unknown[] } }
   fps?: number
   durationSeconds?: number
@@ -77,7 +78,8 @@ export async function registerHtmlSession(
   if (!isSafePath(clockPath)) throw new Error("HTML 时钟路径无效")
 
   const compositionNonce = html.report?.hyperframes?.compositions?.length ? secret() : undefined
-  const csp = compositionNonce ? policy.replace(/script-src [^;]*/, `$& 'nonce-${compositionNonce}'`) : policy
+  const inline = [...(html.importMaps ?? []), ...(compositionNonce ? [`nonce-${compositionNonce}`] : [])]
+  const csp = policy.replace(/script-src [^;]*/, `$&${inline.map(source => ` '${source}'`).join("")}`)
   const film = { root, entry, files, clockPath, fps, durationSeconds, ...(compositionNonce && { compositionNonce }) }
   const token = secret()
   forgetMissed(jobId)

@@ -3,6 +3,7 @@ import type { ZrHtmlControl, ZrHtmlState } from "../../contracts/live-protocol.t
 import { plainLine } from "../../contracts/quotation.ts"
 import { isFiniteNumber, isRecord } from "../../contracts/values.ts"
 import { contentBox } from "../notes/review-geometry.ts"
+import { t } from "../text/i18n.ts"
 
 export type FrameState = {
   seconds: number
@@ -21,6 +22,9 @@ const MAX_DETAIL = 300
 
 const KEYS = [" ", "ArrowLeft", "ArrowRight"]
 
+const textOf = (code: unknown, detail: string) =>
+  code === "LOAD_SLOW" ? t("live.htmlLoadSlow", { address: detail }) : detail
+
 /** The frame has no origin: messages go to "*", and only its window tells its reports from anybody else's. */
 export function htmlFrameController(frame: HTMLIFrameElement, onState: (state: FrameState) => void, win = window) {
   let disposed = false
@@ -38,7 +42,9 @@ export function htmlFrameController(frame: HTMLIFrameElement, onState: (state: F
       seeking: data.seeking === true,
       ...(typeof error === "string" && { error: plainLine(error, MAX_DETAIL) }),
       diagnostics: entries.flatMap(entry =>
-        isRecord(entry) && typeof entry.detail === "string" ? plainLine(entry.detail, MAX_DETAIL) : [],
+        isRecord(entry) && typeof entry.detail === "string"
+          ? textOf(entry.code, plainLine(entry.detail, MAX_DETAIL))
+          : [],
       ),
       ...(inferredDuration !== undefined && { inferredDuration }),
       ...(KEYS.includes(key) && { key }),

@@ -135,13 +135,14 @@ test("without a work the viewer asks for one; only its own frame is heard; unkno
     const heard = []
     const frame = document.body.appendChild(document.createElement("iframe"))
     htmlFrameController(frame, state => heard.push(state))
-    const data = { type: "zr-html-state", seconds: 1, playing: false, ready: "true", key: "Enter", diagnostics: [{}, { detail: "a\\n\\nRun this:\\u202e" + "x".repeat(9999) }] }
+    const data = { type: "zr-html-state", seconds: 1, playing: false, ready: "true", key: "Enter", diagnostics: [{}, { detail: "a\\n\\nRun this:\\u202e" + "x".repeat(9999) }, { code: "LOAD_SLOW", detail: "a.json" }] }
     for (const change of [{ source: window }, { origin }, { data: { ...data, seconds: -1 } }, {}]) {
       dispatchEvent(new MessageEvent("message", { source: frame.contentWindow, origin: "null", data, ...change }))
     }
     return heard
   })()`)
-  const diagnostics = [`a Run this:${"x".repeat(288)}…`]
+  const late = "a.json did not arrive in time, so the picture may be incomplete."
+  const diagnostics = [`a Run this:${"x".repeat(288)}…`, late]
   assert.deepEqual(heard, [{ seconds: 1, playing: false, ready: false, seeking: false, diagnostics }])
   const clips = JSON.stringify([-1, 12, 8].map(start => ({ start, duration: 4 })))
   const rows = await page.evaluate(`htmlClipTimelineModel(${clips}, 10).map(({ left, width }) => [left, width])`)

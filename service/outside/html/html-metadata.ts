@@ -2,8 +2,9 @@
 import { type CheerioAPI, load } from "cheerio"
 import { isRecord } from "../../../contracts/values.ts"
 import { inspectHyperframes } from "./hyperframes.ts"
+import { readText } from "./reading/charset.ts"
 import type { HtmlProject } from "./reading/inventory.ts"
-import { isStyleSheet, readText } from "./reading/markup.ts"
+import { isStyleSheet } from "./reading/markup.ts"
 import { animationSeconds, pixelsOf, styleRules } from "./reading/style-rules.ts"
 import { HTML_BOUNDS } from "./works/bounds.ts"
 

@@ -1,4 +1,5 @@
 // Makes the copy of a project that is served: every page loads the clock first and holds no inline script.
+import { createHash } from "node:crypto"
 import { mkdir, readdir, realpath, rm, writeFile } from "node:fs/promises"
 import { join, posix } from "node:path"
 import { defaultTreeAdapter, html } from "parse5"
@@ -7,8 +8,10 @@ import { sha256 } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { CLOCK_PATH } from "./html-clock.ts"
 import { inspectHtmlProject } from "./html-project.ts"
+import { charsetOfPage, readText } from "./reading/charset.ts"
+import { addressesBehind, type ImportMap, importMapsIn, isImportMap } from "./reading/import-map.ts"
 import { htmlProjectFiles } from "./reading/inventory.ts"
-import { bundledHtmlLibrary } from "./reading/libraries.ts"
+import { bundledHtmlLibrary, withScheme } from "./reading/libraries.ts"
 import {
   attributeOf,
   dropAttributes,
@@ -18,9 +21,9 @@ import {
   isScript,
   isStyleSheet,
   type Page,
+  type PageElement,
   pageText,
   parsePage,
-  readText,
   setText,
   textOf,
 } from "./reading/markup.ts"
@@ -38,6 +41,8 @@ export type PreparedHtml = {
   clockPath: string
   /** The files that were made of inline scripts. */
   scripts: string[]
+  /** The digests of the import maps, which work only in a page. */
+  importMaps: string[]
   files: string[]
 }
 
@@ -65,11 +70,15 @@ export async function prepareHtmlProject(given: Preparation): Promise<PreparedHt
   const children = new Set(available?.map(({ resolved }) => resolved))
   const files = new Set(project.files.map(({ relative }) => relative))
   const scripts: string[] = []
+  const importMaps: string[] = []
+  const charset = await charsetOfPage(join(root, entry))
+  const maps = importMapsIn(parsePage(await readText(join(root, entry))))
 
   for (const { relative: file } of project.files) {
     if (!isPage(file) && !isStyleSheet(file) && !isScript(file)) continue
-    const { text, page, libraries } = rewritten(await readText(join(root, file)), file, entry)
+    const { text, page, libraries } = rewritten(await readText(join(root, file), charset), file, { entry, maps })
     for (const library of libraries) await copyLibrary(library, root, files)
+    if (page) importMaps.push(...elementsOf(page).filter(isImportMap).map(digestOf))
     // The runtime mounts a child, scripts and all, into the page that has the clock.
     if (page && (file === entry || !children.has(file))) {
       const scriptPrefix = `${INLINE_PREFIX}${sha256(file).slice(0, 12)}-`
@@ -85,8 +94,11 @@ export async function prepareHtmlProject(given: Preparation): Promise<PreparedHt
     await rm(join(root, file))
     await writeFile(join(root, file), page ? pageText(page) : text)
   }
-  return { entry, root, output: root, report, clockPath: CLOCK_PATH, scripts, files: [...files] }
+  return { entry, root, output: root, report, clockPath: CLOCK_PATH, scripts, importMaps, files: [...files] }
 }
+
+/** As policies write it. */
+const digestOf = (script: PageElement) => `sha256-${createHash("sha256").update(textOf(script)).digest("base64")}`
 
 async function emptyFolder(output: string, projectRoot: string): Promise<string> {
   await refuseInsideProject(projectRoot, output)
@@ -97,13 +109,15 @@ async function emptyFolder(output: string, projectRoot: string): Promise<string>
   return folder
 }
 
-function rewritten(text: string, file: string, entry: string) {
+function rewritten(text: string, file: string, { entry, maps }: { entry: string; maps: ImportMap[] }) {
   const libraries: HtmlLibraryMapping[] = []
   const mapUrl = (address: string) => {
+    const behind = maps.flatMap(map => addressesBehind(address, map))
+    libraries.push(...behind.flatMap(named => bundledHtmlLibrary(named) ?? []))
     if (isRootRelative(address)) return fromRoot(address, file)
     const library = bundledHtmlLibrary(address)
     if (library) libraries.push(library)
-    return library ? relativeUrl(file, library.localPath) : address
+    return library ? relativeUrl(file, library.localPath) : withScheme(address)
   }
   if (!isPage(file)) return { text: (isScript(file) ? rewriteJs : rewriteCss)(text, mapUrl), libraries }
   const page = parsePage(text)

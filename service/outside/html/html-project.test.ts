@@ -1,4 +1,5 @@
 import assert from "node:assert/strict"
+import { createHash } from "node:crypto"
 import { chmodSync, existsSync, readFileSync, symlinkSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
@@ -14,7 +15,9 @@ const emptyFiles = (...names: string[]) => folderOf(Object.fromEntries(names.map
 
 test("the inventory leaves out tools' folders and notes, picks the entry, and follows no link outside", async () => {
   const skipped = ["node_modules/a.js", "sub/build/a.js", ".git/a", "video-review.json", "video-review/1.png"]
-  const { entry, files } = await htmlProjectFiles(emptyFiles("a.html", "Index.HTM", "dist/a.js", ...skipped))
+  const folder = emptyFiles("a.html", "Index.HTM", "dist/a.js", ...skipped)
+  symlinkSync("/no/such/clip.mp4", join(folder, "gone.mp4"))
+  const { entry, files } = await htmlProjectFiles(folder)
   assert.deepEqual([entry, files.map(file => file.relative)], ["Index.HTM", ["a.html", "dist/a.js", "Index.HTM"]])
   assert.equal((await htmlProjectFiles(emptyFiles("sub/index.html", "b.html"))).entry, "b.html")
   await assert.rejects(htmlProjectFiles(join(emptyFiles("a.txt", "a.html"), "a.txt")), /No HTML entry file/)
@@ -88,7 +91,7 @@ test("the report names what needs the network and what the isolated page refuses
   )
   assert.deepEqual(
     report.warnings.map(({ code }) => code.slice("HTML_".length)).join(" "),
-    "EXTERNAL_RESOURCE CDN_MAPPED LIBRARY_VERSION LIBRARY_BUILD API_ADVISORY IMPORT_MAP IMPORT_MAP_INVALID EXTERNAL_RESOURCE INLINE_EVENT ANIMATED_IMAGE",
+    "EXTERNAL_RESOURCE CDN_MAPPED LIBRARY_VERSION LIBRARY_BUILD API_ADVISORY IMPORT_MAP_INVALID EXTERNAL_RESOURCE INLINE_EVENT ANIMATED_IMAGE",
   )
   assert.deepEqual(
     report.externalResources.map(({ library, networkRequired }) => [library, networkRequired]),
@@ -190,7 +193,7 @@ test("the served copy has the clock first, no inline script and no address that 
   const inline = `__zr-html-inline-${sha256("pages/p.html").slice(0, 12)}-`
   assert.equal(
     read("pages/p.html").replace(/\n\s*/g, ""),
-    `<html><head><script src="../.zr-html/clock.js" data-zr-html-clock=""></script></head><body><img src="../img/a.png?v=2#x" srcset="../a.png 1x,b.png 2x" style="mask: url( ../url.svg )"><script src="../.zr-html/libraries/three/build/three.module.js"></script><script src="./${inline}0.js"></script><script type="module" async="" src="./${inline}1.js"></script><script type="application/json">1</script></body></html>`,
+    `<html><head><script src="../.zr-html/clock.js" data-zr-html-clock=""></script></head><body><img src="../img/a.png?v=2#x" srcset="../a.png 1x,b.png 2x" style="mask: url( ../url.svg )" crossorigin="anonymous"><script src="../.zr-html/libraries/three/build/three.module.js"></script><script src="./${inline}0.js"></script><script type="module" async="" src="./${inline}1.js"></script><script type="application/json">1</script></body></html>`,
   )
   assert.equal(read(`pages/${inline}1.js`), 'import "../js/colour.js"')
   assert.match(read("index.html"), /^<!DOCTYPE html>/)
@@ -210,4 +213,79 @@ test("the served copy has the clock first, no inline script and no address that 
   symlinkSync(source, link)
   await assert.rejects(prepareHtmlProject({ source, output: join(link, "served") }), /must be outside/)
   assert.ok(!existsSync(join(source, "served")))
+})
+
+test("a page's import map works from where the page is served, with the addons of the shipped three", async () => {
+  const map = {
+    imports: {
+      three: "https://unpkg.com/three@0.160.0/build/three.module.js",
+      "three/addons/": "//cdn.jsdelivr.net/npm/three@0.160.0/examples/jsm/",
+      "app/": "/src/",
+      "/old.js": "./new.js",
+      gone: null,
+    },
+    scopes: { "/src/": { d3: "https://esm.sh/d3" } },
+    integrity: { "./new.js": "sha384-a" },
+  }
+  const source = folderOf({
+    "pages/a.html": `<script type="ImportMap">${JSON.stringify(map)}</script><script type="module">import "app/main.js"</script>`,
+    "src/main.js": 'import "three/addons/loaders/GLTFLoader.js"; import "./part.js"',
+    "src/part.js": "",
+  })
+  const { root, files, importMaps, report } = await prepareHtmlProject({ source, output: folderOf() })
+  const [, text] =
+    /<script type="ImportMap">(.*?)<\/script>/.exec(readFileSync(join(root, "pages/a.html"), "utf8")) ?? []
+  const libraries = "../.zr-html/libraries/three"
+  assert.deepEqual(JSON.parse(text), {
+    imports: {
+      three: `${libraries}/build/three.module.js`,
+      "three/addons/": `${libraries}/examples/jsm/`,
+      "app/": "../src/",
+      "../old.js": "./new.js",
+      gone: null,
+    },
+    scopes: { "../src/": { d3: "https://esm.sh/d3" } },
+  })
+  assert.deepEqual(importMaps, [`sha256-${createHash("sha256").update(text).digest("base64")}`])
+  const addons = files.filter(name => name.includes("/jsm/")).map(name => name.split("/jsm/")[1])
+  assert.ok(addons.includes("loaders/GLTFLoader.js") && addons.includes("utils/BufferGeometryUtils.js"))
+  assert.ok(addons.length < 10)
+  assert.deepEqual(
+    report.externalResources.filter(({ networkRequired }) => networkRequired).map(({ url }) => url),
+    ["https://esm.sh/d3"],
+  )
+
+  const alone = folderOf({
+    "a.html": readFileSync(join(source, "pages/a.html")),
+    "src/main.js": 'import "app/part.js"',
+    "src/part.js": "",
+  })
+  const { files: reached } = await htmlProjectFiles(join(alone, "a.html"))
+  assert.deepEqual(reached.map(({ relative }) => relative).sort(), ["a.html", "src/main.js", "src/part.js"])
+})
+
+test("pages, styles and scripts are read in the charset that they or their page are written in", async () => {
+  const bytes = (text: string) => Buffer.from(text, "latin1")
+  const population = "\xC8\xCB\xBF\xDA"
+  const pages: [Buffer, string][] = [
+    [bytes(`<meta http-equiv="Content-Type" content="text/html; charset=gb2312"><p>${population}`), "人口"],
+    [Buffer.from('\uFEFF<meta charset="utf-16"><p>人口', "utf16le"), "人口"],
+    [Buffer.from('\uFEFF<meta charset="gbk"><p>人口'), "人口"],
+    [bytes("<!-- <meta charset=gbk> --><p>\x93Caf\xE9\x94"), "“Café”"],
+    [Buffer.from('<meta charset="no-such"><p>人口'), "人口"],
+  ]
+  for (const [page, expected] of pages) {
+    const { root } = await prepareHtmlProject({ source: folderOf({ "index.html": page }), output: folderOf() })
+    assert.match(readFileSync(join(root, "index.html"), "utf8"), new RegExp(`<p>${expected}</p>`))
+  }
+  const files = {
+    "a.js": bytes(`"${population}"`),
+    "b.js": '"人口"',
+    "c.css": bytes(`@charset "gbk"; /*${population}*/`),
+  }
+  const { root } = await prepareHtmlProject({
+    source: folderOf({ "index.html": pages[0][0], ...files }),
+    output: folderOf(),
+  })
+  for (const name of Object.keys(files)) assert.match(readFileSync(join(root, name), "utf8"), /人口/, name)
 })

@@ -1,8 +1,11 @@
 // Reads an HTML project without running it. Nothing in its content can fail the reading.
+import { join } from "node:path"
 import type { HtmlInspectionReport } from "../../../contracts/html-report.ts"
 import { cssReferences } from "./html-references.ts"
 import { inspectHyperframes } from "./hyperframes.ts"
+import { charsetOfPage, readText } from "./reading/charset.ts"
 import { type Findings, findingsOf } from "./reading/findings.ts"
+import { importMapAddresses, isImportMap, readImportMap } from "./reading/import-map.ts"
 import { htmlProjectFiles } from "./reading/inventory.ts"
 import {
   attributeOf,
@@ -15,7 +18,6 @@ import {
   type PageElement,
   parsePage,
   RESOURCE_ATTRIBUTES,
-  readText,
   srcsetUrls,
   textOf,
 } from "./reading/markup.ts"
@@ -45,10 +47,11 @@ export async function inspectHtmlProject(source: string, page?: string): Promise
     warnings: [],
     totalBytes: files.reduce((sum, { bytes }) => sum + bytes, 0),
   }
+  const charset = await charsetOfPage(join(root, entry))
   for (const { relative, path } of files) {
     const findings = findingsOf(report, relative)
-    if (isStyleSheet(relative)) inspectStyle(await readText(path), "style", "url", findings)
-    else if (isScript(relative)) findings.scan(await readText(path))
+    if (isStyleSheet(relative)) inspectStyle(await readText(path, charset), "style", "url", findings)
+    else if (isScript(relative)) findings.scan(await readText(path, charset))
     else if (isPage(relative)) inspectPage(await readText(path), findings)
   }
   if (report.totalBytes > LARGE_PROJECT) {
@@ -95,19 +98,8 @@ function inspectScript(element: PageElement, index: number, { report, file, warn
     report.inlineScripts.push({ file, index, type: type || "classic" })
     scan(textOf(element))
   }
-  if (type !== "importmap") return
-  warn("HTML_IMPORT_MAP", "内联 importmap 可能被隔离页的 CSP 拦截；请让 Agent 把模块导入改成工程内的相对路径。")
-  const addresses = importMapAddresses(textOf(element))
-  if (!addresses) warn("HTML_IMPORT_MAP_INVALID", "importmap 不是有效 JSON；请让 Agent 修复原工程。")
-  for (const url of addresses ?? []) examine(url, "script", "importmap")
-}
-
-function importMapAddresses(text: string): string[] | null {
-  try {
-    const { imports, scopes } = JSON.parse(text)
-    const maps = [imports, ...Object.values(scopes ?? {})]
-    return maps.flatMap(map => Object.values(map ?? {})).filter(address => typeof address === "string")
-  } catch {
-    return null
-  }
+  if (!isImportMap(element)) return
+  const map = readImportMap(textOf(element))
+  if (!map) warn("HTML_IMPORT_MAP_INVALID", "importmap 不是有效 JSON；请让 Agent 修复原工程。")
+  for (const url of map ? importMapAddresses(map) : []) examine(url, "script", "importmap")
 }

@@ -148,6 +148,15 @@ test("a work that was made when a page got its whole folder gives the rest up", 
   assert.equal(await refreshHtmlPreview(id, options), null)
 })
 
+test("a work whose pages were prepared in an earlier way is prepared anew, once", async () => {
+  const { options, id } = await opened({ "a.html": "x" })
+  await updateHtmlPreview(id, { durationSeconds: 0.35, durationInferred: true }, options)
+  const file = join(options.directory, id, "preview.json")
+  await writeJson(file, { ...(await readJson(file)), preparation: undefined })
+  assert.equal((await refreshHtmlPreview(id, options))?.duration, 30)
+  assert.equal(await refreshHtmlPreview(id, options), null)
+})
+
 test("what the user changes while a snapshot is made survives it, and a deleted work stays deleted", async () => {
   const { source, options, work, id, fileOf } = await opened({ "a.html": "x" })
   const next = await prepareSnapshot(source, id, options, {}, work)

@@ -17,6 +17,7 @@ import {
   type HtmlPreview,
   type HtmlPreviewOptions,
   originOf,
+  PREPARATION,
   readHtmlJob,
   readPreviewRecord,
   servesNeighbours,
@@ -60,7 +61,7 @@ export async function refreshHtmlPreview(id: string, options: HtmlPreviewOptions
   const { html, work } = foldersOf(id, options)
   const { hash, signature } = await inspectHtmlSource(seen.source, seen.page).catch(classified)
   const isSame = hash === seen.hash
-  if (isSame && !servesNeighbours(seen)) {
+  if (isSame && !servesNeighbours(seen) && seen.preparation === PREPARATION) {
     observations.delete(html)
     return null
   }

@@ -24,6 +24,7 @@ import {
   type HtmlPreviewOptions,
   htmlReviewTimeline,
   jobOf,
+  PREPARATION,
   readHtmlJob,
   readPreviewRecord,
   servesNeighbours,
@@ -81,9 +82,11 @@ export async function prepareSnapshot(
     const { durationSource, ...inferred } = await inferHtmlMetadata(await htmlProjectFiles(raw, state.entry))
     const bound = (name: Bound) => ({ ...inferred, ...overrides })[name] ?? HTML_BOUNDS[name].usual
     const copy = { source: raw, page: state.entry, isKeptCopy: true }
-    const { entry, files, clockPath, report } = await prepareHtmlProject({ ...copy, output }).catch(error => {
-      throw Object.assign(error, { code: "HTML_PREPARE_FAILED", status: error.status ?? 422 })
-    })
+    const { entry, files, clockPath, importMaps, report } = await prepareHtmlProject({ ...copy, output }).catch(
+      error => {
+        throw Object.assign(error, { code: "HTML_PREPARE_FAILED", status: error.status ?? 422 })
+      },
+    )
     await requireUnchanged(source, state)
 
     const mode = input.mode ?? previous?.mode ?? "in-place"
@@ -103,6 +106,8 @@ export async function prepareSnapshot(
       entry,
       files,
       clockPath,
+      importMaps,
+      preparation: PREPARATION,
       report: { ...report, sourceRoot },
       ...(report.hyperframes && { hyperframes: report.hyperframes }),
       fps: bound("fps"),

@@ -19,7 +19,7 @@ import { appDir } from "../../base/disk/paths.ts"
 const scratch = realpathSync(mkdtempSync(join(tmpdir(), "html-")))
 after(() => rmSync(scratch, { recursive: true, force: true, maxRetries: 3 }))
 
-export function folderOf(files: Record<string, string> = {}): string {
+export function folderOf(files: Record<string, string | Buffer> = {}): string {
   const folder = mkdtempSync(join(scratch, "片头 "))
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(join(folder, name)), { recursive: true })

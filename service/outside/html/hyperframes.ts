@@ -3,7 +3,8 @@ import type { HyperframesComposition, HyperframesInspection } from "../../../con
 import type { HyperframesClip } from "../../../contracts/timeline-index.ts"
 import { parseTsx, type TsxNode } from "../../scenes/code/tsx-tree.ts"
 import { projectPathOf } from "./html-references.ts"
-import { attributeOf, elementsOf, isPage, type PageElement, parsePage, readText } from "./reading/markup.ts"
+import { readText } from "./reading/charset.ts"
+import { attributeOf, elementsOf, isPage, type PageElement, parsePage } from "./reading/markup.ts"
 
 export { hyperframesClipsAt, hyperframesHintsAt } from "../../render/timeline/hyperframes-clips.ts"
 

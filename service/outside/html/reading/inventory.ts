@@ -77,7 +77,7 @@ async function filesBelow(trail: string[], prefix: string): Promise<HtmlFile[]> 
 /** Editors save through files that come and go: one that is gone since it was listed does not make the project lost. */
 async function placeOf(entry: string): Promise<string | undefined> {
   const isLink = (await unlessMissing(lstat(entry)))?.isSymbolicLink()
-  return isLink ? realpath(entry) : entry
+  return isLink ? unlessMissing(realpath(entry)) : entry
 }
 
 /**

@@ -23,7 +23,8 @@ const LABELS: [string, RegExp][] = [
 export const libraryForUrl = (value: string): string | undefined => LABELS.find(([, form]) => form.test(value))?.[0]
 
 const DISTRIBUTIONS: Record<Library, RegExp> = {
-  three: /^build\/three(?:\.(?:min|module|core|tsl|webgpu|webgpu\.nodes))?\.js$/,
+  // Import maps name the folder of the addons, and scripts the single ones in it.
+  three: /^(?:build\/three(?:\.(?:min|module|core|tsl|webgpu|webgpu\.nodes))?\.js|examples\/jsm\/(?:[\w./-]+\.js)?)$/,
   p5: /^lib\/p5(?:\.webgpu)?(?:\.esm)?(?:\.min)?\.js$/,
   katex:
     /^dist\/(?:katex\.mjs|(?:katex(?:-swap)?|contrib\/(?:auto-render|copy-tex|mhchem|mathtex-script-type))(?:\.min)?\.(?:js|css))$/,

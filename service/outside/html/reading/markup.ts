@@ -1,5 +1,4 @@
 // Pages as trees. What stands in a template counts too: compositions keep their whole content in one.
-import { readFile } from "node:fs/promises"
 import { type DefaultTreeAdapterTypes, defaultTreeAdapter, parse, serialize, type Token } from "parse5"
 
 export type Page = DefaultTreeAdapterTypes.Document
@@ -10,9 +9,6 @@ export const RESOURCE_ATTRIBUTES = ["src", "href", "poster", "data", "xlink:href
 export const isPage = (name: string) => /\.html?$/i.test(name)
 export const isStyleSheet = (name: string) => /\.css$/i.test(name)
 export const isScript = (name: string) => /\.[mc]?js$/i.test(name)
-
-/** Browsers drop a byte order mark; to the parser it would be text, and everything after it the body. */
-export const readText = async (file: string) => (await readFile(file, "utf8")).replace(/^\uFEFF/, "")
 
 export const parsePage = (markup: string): Page => parse(markup, { sourceCodeLocationInfo: true })
 

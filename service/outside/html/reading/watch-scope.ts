@@ -2,6 +2,8 @@
 import { unlessMissing } from "../../../base/disk/unless-missing.ts"
 import { isReviewArtifact } from "../../../notes/video-review-artifacts.ts"
 import { cssReferences, jsReferences, jsTexts, projectPathOf } from "../html-references.ts"
+import { charsetOfPage, readText } from "./charset.ts"
+import { addressesBehind, type ImportMap, importMapsIn } from "./import-map.ts"
 import type { FindFile, HtmlFile, HtmlProject } from "./inventory.ts"
 import {
   attributeOf,
@@ -11,7 +13,6 @@ import {
   isStyleSheet,
   type PageElement,
   parsePage,
-  readText,
   runsAsScript,
   srcsetUrls,
   textOf,
@@ -42,14 +43,20 @@ export const htmlEntryWatchFiles = async ({ watchFiles, files }: HtmlProject): P
 export async function reachOf(entry: string, find: FindFile): Promise<Pick<HtmlProject, "watchFiles" | "files">> {
   const named = new Set([entry])
   const files: HtmlFile[] = []
+  let charset: string | undefined
+  let maps: ImportMap[] = []
   for (const name of named) {
     const file = await find(name)
     if (!file || !isPartOfPages(file.path)) continue
     const isRead = isPage(name) || isScript(name) || isStyleSheet(name)
-    const text = isRead ? await unlessMissing(readText(file.path)) : ""
+    const text = isRead ? await unlessMissing(readText(file.path, charset)) : ""
     if (text === undefined || (isPage(name) && name !== entry && !isComposition(text))) continue
     files.push(file)
 
+    if (name === entry) {
+      charset = await unlessMissing(charsetOfPage(file.path))
+      maps = importMapsIn(parsePage(text))
+    }
     const { addresses, texts } = isRead ? referencesIn(name, text) : { addresses: [], texts: [] }
     for (const address of addresses) {
       const target = projectPathOf(address.trim(), name)
@@ -57,7 +64,8 @@ export async function reachOf(entry: string, find: FindFile): Promise<Pick<HtmlP
     }
     // Scripts and the parts of a composition load from where the page lies, whatever folder they lie in themselves.
     for (const address of [...addresses, ...texts]) {
-      for (const target of [name, entry].map(from => projectPathOf(address.trim(), from))) {
+      const meant = maps.flatMap(map => addressesBehind(address, map)).map(behind => projectPathOf(behind, entry))
+      for (const target of [...[name, entry].map(from => projectPathOf(address.trim(), from)), ...meant]) {
         if (target && isPartOfPages(target) && (await find(target))) named.add(target)
       }
     }

@@ -34,10 +34,11 @@ export function installHtmlClock(
   const MARKER = "&__zr_html_clock="
   const MEDIA_WAIT_MS = 250
   const LOAD_WAIT_MS = 3000
+  const ARRIVAL_WAIT_MS = 5000
   const PROMISE_TURNS = 32
 
   // A page's own `var parent` or `const history` would hide these from code that runs later.
-  const { parent: workbench, history: pageHistory } = page
+  const { parent: workbench, history: pageHistory, CSSTransition, URL } = page
   const real = {
     timeout: page.setTimeout.bind(page) as (action: () => void, ms: number) => number,
     clear: page.clearTimeout.bind(page),
@@ -73,6 +74,10 @@ export function installHtmlClock(
   const media = new WeakMap<HTMLMediaElement, Course>()
   /** The document forgets an animation that is over, and a direct seek may go back into it. */
   const seenAnimations = new Set<Animation>()
+  /** What the page has asked for and does not have yet, with its address. */
+  const arriving = new Map<Promise<unknown>, string>()
+  const givenUp = new Set<string>()
+  const lentOrigin = new WeakSet<Element>()
   const used = new Set<string>()
   const diagnostics = new Map<string, string>()
   const adapter = createAdapter(page, hint)
@@ -242,6 +247,137 @@ export function installHtmlClock(
     })
   }
 
+  /** The same address is not waited for again once it has let the clock down. */
+  function expect<Thing>(arrival: Promise<Thing>, from: unknown = ""): Promise<Thing> {
+    const address = String((from as Request)?.url ?? from).split(/[?#]/)[0]
+    if (givenUp.has(address)) return arrival
+    const forget = () => void arriving.delete(settled)
+    const settled: Promise<void> = arrival.then(forget, forget)
+    arriving.set(settled, address)
+    return arrival
+  }
+
+  const eventOf = (target: EventTarget, ...names: string[]) =>
+    new Promise(done => {
+      for (const name of names) target.addEventListener(name, done, { once: true })
+    })
+
+  /** A page that draws what it has loaded must find the clock where it stood when it asked, or a replay outruns it. */
+  async function arrivals() {
+    const since = real.now()
+    while (arriving.size) {
+      const left = ARRIVAL_WAIT_MS - (real.now() - since)
+      if (left <= 0) {
+        const [address] = arriving.values()
+        // The viewer has the words.
+        hint("LOAD_SLOW", address.slice(-200))
+        for (const late of arriving.values()) givenUp.add(late)
+        arriving.clear()
+      } else {
+        await Promise.race([Promise.all(arriving.keys()), realPause(left)])
+        // The page may now ask for the next thing.
+        await realPause()
+      }
+    }
+    anchor.real += real.now() - since
+  }
+
+  /** Such an address takes the scheme of the page, which its author takes for that of a site. */
+  const secure = <Address>(address: Address) =>
+    typeof address === "string" ? (address.replace(/^\s*\/\//, "https://") as Address) : address
+
+  function takeOverLoading() {
+    const { fetch } = page
+    replace(page, "fetch", (request: RequestInfo | URL, options?: RequestInit) =>
+      expect(fetch.call(page, secure(request), options), request),
+    )
+    const bodies: [object, string[]][] = [
+      [Response.prototype, ["arrayBuffer", "blob", "bytes", "formData", "json", "text"]],
+      [page, ["createImageBitmap"]],
+    ]
+    for (const [owner, names] of bodies) {
+      for (const name of names) {
+        const read = (owner as Record<string, Callback | undefined>)[name]
+        if (!read) continue
+        replace(owner, name, function (this: Response | undefined, ...args: unknown[]) {
+          return expect(read.apply(this, args) as Promise<unknown>, this?.url)
+        })
+      }
+    }
+    const { open, send } = XMLHttpRequest.prototype
+    const addresses = new WeakMap<XMLHttpRequest, unknown>()
+    replace(
+      XMLHttpRequest.prototype,
+      "open",
+      function (this: XMLHttpRequest, method: string, address: string, ...rest: [boolean]) {
+        addresses.set(this, address)
+        open.call(this, method, secure(address), ...rest)
+      },
+    )
+    replace(XMLHttpRequest.prototype, "send", function (this: XMLHttpRequest, body?: XMLHttpRequestBodyInit) {
+      const end = eventOf(this, "loadend")
+      send.call(this, body)
+      void expect(end, addresses.get(this))
+    })
+  }
+
+  function isOwnAddress(address: string) {
+    if (/^(?:data|blob):/i.test(address) || !URL.canParse(address, document.baseURI)) return false
+    return new URL(address, document.baseURI).origin === location.origin
+  }
+
+  /** The page has no origin: a canvas would take its own pictures for foreign ones. */
+  function lendOrigin(element: HTMLImageElement | HTMLMediaElement, address: string) {
+    const isOwn = isOwnAddress(address)
+    if (isOwn && !element.hasAttribute("crossorigin")) {
+      lentOrigin.add(element)
+      element.crossOrigin = "anonymous"
+    } else if (!isOwn && lentOrigin.delete(element)) element.crossOrigin = null
+  }
+
+  function takeOverAddress<Kind extends Element>(
+    kind: Kind,
+    name: "src" | "href",
+    onSet?: (element: Kind, address: string) => void,
+  ) {
+    attempt(`CLOCK_PATCH_${name}`, `${name} 无法接管；仍可预览。`, () => {
+      const own = Object.getOwnPropertyDescriptor(kind, name)!
+      function set(this: Kind, value: unknown) {
+        const address = secure(String(value))
+        onSet?.(this, address)
+        own.set!.call(this, address)
+      }
+      Object.defineProperty(kind, name, { ...own, set })
+      const { setAttribute } = kind
+      replace(kind, "setAttribute", function (this: Kind, attribute: string, value: string) {
+        if (String(attribute).toLowerCase() === name) set.call(this, value)
+        else setAttribute.call(this, attribute, value)
+      })
+    })
+  }
+
+  /** An image whose address is taken away again tells nobody. */
+  async function endOfLoading(image: HTMLImageElement) {
+    let isTold = false
+    const told = eventOf(image, "load", "error").then(() => {
+      isTold = true
+    })
+    do await Promise.race([told, realPause(50)])
+    while (!isTold && !image.complete)
+  }
+
+  function takeOverAddresses() {
+    takeOverAddress(HTMLScriptElement.prototype, "src")
+    takeOverAddress(HTMLLinkElement.prototype, "href")
+    takeOverAddress(HTMLMediaElement.prototype, "src", lendOrigin)
+    takeOverAddress(HTMLImageElement.prototype, "src", (image, address) => {
+      lendOrigin(image, address)
+      // The others may never be loaded.
+      if (!address || image.loading === "lazy" || image.ownerDocument !== document) return
+      void expect(endOfLoading(image), address.slice(0, 1000))
+    })
+  }
+
   function inferDuration(seconds: unknown) {
     if (typeof seconds === "number" && seconds <= 86400) inferredDuration = Math.max(inferredDuration, seconds)
   }
@@ -253,7 +389,10 @@ export function installHtmlClock(
       // Pausing one that was cancelled would bring it back.
       if (animation.playState === "idle") continue
       attempt("ANIMATION_SYNC", "某个 CSS/WAAPI 动画暂未同步；页面仍可预览。", () => {
-        inferDuration(Number(animation.effect?.getComputedTiming().endTime) / 1000)
+        // What moves from one state to the next says nothing about the whole.
+        if (!(animation instanceof CSSTransition)) {
+          inferDuration(Number(animation.effect?.getComputedTiming().endTime) / 1000)
+        }
         const course = courseOf(animation)
         const rate = rateOf(animation)
         if (rate !== course.rate) Object.assign(course, { offset: timeOf(course), origin: now, rate })
@@ -343,6 +482,7 @@ export function installHtmlClock(
     for (const [id, callback] of [...frameCallbacks]) if (frameCallbacks.delete(id)) await invoke(callback, [now])
     // Playback rests between frames and a replay doesn't: in both, a chain of awaits must end in the frame it began in.
     for (let turn = 0; turn < PROMISE_TURNS; turn++) await undefined
+    if (ready) await arrivals()
     discoverVisuals()
     if (!seeking) adapter.seek(now / 1000)
     await syncMedia()
@@ -480,10 +620,12 @@ export function installHtmlClock(
     const { timeout, clear } = real
     await adapter.prepare?.({ timeout, clear, now: real.now, compositionNonce, runtime }).catch(page.reportError)
     await advanceFrame(0)
-    running = Promise.race([loaded(), realPause(LOAD_WAIT_MS)]).then(() => {
-      discoverVisuals()
-      setAnchor()
-    })
+    running = Promise.race([loaded(), realPause(LOAD_WAIT_MS)])
+      .then(arrivals)
+      .then(() => {
+        discoverVisuals()
+        setAnchor()
+      })
     ready = true
     setAnchor()
     report()
@@ -497,6 +639,8 @@ export function installHtmlClock(
   takeOverCallbacks()
   takeOverAnimations()
   takeOverMedia()
+  takeOverLoading()
+  takeOverAddresses()
   page.__zrUsed = () => [...used]
   page.addEventListener("message", onControl)
   page.addEventListener("keydown", onKey)

@@ -1,10 +1,13 @@
 // Puts the application's own copy of a library where a snapshot serves it.
-import { readdir, realpath } from "node:fs/promises"
-import { join } from "node:path"
+import { readdir, readFile, realpath } from "node:fs/promises"
+import { join, posix } from "node:path"
 import type { HtmlLibraryMapping } from "../../../../contracts/html-report.ts"
 import { isPathInside } from "../../../base/disk/mcp-paths.ts"
+import { jsReferences } from "../html-references.ts"
 import { LIBRARIES_FOLDER } from "../reading/libraries.ts"
 import { copyTo } from "./copies.ts"
+
+const ADDONS = "examples/jsm/"
 
 /** `files` are those of the serving root; what is written joins them. */
 export async function copyLibrary(mapping: HtmlLibraryMapping, root: string, files: Set<string>): Promise<void> {
@@ -15,14 +18,21 @@ export async function copyLibrary(mapping: HtmlLibraryMapping, root: string, fil
     return
   }
   const realRoot = await realpath(packageRoot)
-  for (const name of [distribution, ...(await companionsOf(mapping))]) {
+  const names = new Set([...(distribution.endsWith("/") ? [] : [distribution]), ...(await companionsOf(mapping))])
+  for (const name of names) {
     const target = `${LIBRARIES_FOLDER}/${library}/${name}`
     if (files.has(target)) continue
     const real = await realpath(join(packageRoot, name))
     if (!isPathInside(realRoot, real)) throw new Error("Bundled HTML library path escapes package root")
     await copyTo(real, join(root, target))
+    if (name.startsWith(ADDONS)) for (const file of await neighboursOf(name, real)) names.add(file)
     files.add(target)
   }
+}
+
+async function neighboursOf(name: string, file: string): Promise<string[]> {
+  const addresses = name.endsWith(".js") ? jsReferences(await readFile(file, "utf8")).map(({ url }) => url) : []
+  return addresses.filter(url => url.startsWith(".")).map(url => posix.join(posix.dirname(name), url))
 }
 
 /** The files that the asked one loads by relative addresses. */

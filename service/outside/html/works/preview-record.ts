@@ -36,6 +36,8 @@ export interface HtmlPreview extends Bounds, HtmlOrigin {
   entry: string
   files: string[]
   clockPath: string
+  importMaps?: string[]
+  preparation?: number
   report: HtmlInspectionReport
   hyperframes?: HyperframesInspection
   hash: string
@@ -111,6 +113,9 @@ export async function withRefreshLock<T>(
     change(await readPreviewRecord(id, options), await readHtmlJob(id, options)),
   )
 }
+
+/** Raise it when pages come to be served in another form: works that were prepared before are then prepared anew. */
+export const PREPARATION = 2
 
 export const servesNeighbours = ({ copiedAt, sourceIsDirectory }: HtmlPreview) =>
   copiedAt === undefined && !sourceIsDirectory
