@@ -131,7 +131,7 @@ test("a new picture comes into the same page at the asked second, with the viewe
   assert.deepEqual([await frame.evaluate("window.samePage"), complaints], [true, []])
 
   server.sessions.delete(session)
-  await ask({ reloadProject: 3 }, { kind: "error", message: "The new picture didn't load. Open the player again." })
+  await ask({ reloadProject: 3 }, { kind: "error", message: "The new preview didn’t load. Open the player again." })
   await shows("试 0")
 })
 

@@ -89,8 +89,10 @@ export async function sampleReel(filter: LanguageFilter = {}) {
     const titleIn = (language: string) => localizedField(entry, "title", language)
     const several = languages.length > 1 && {
       languages,
-      titles: Object.fromEntries(languages.map(one => [one, titleIn(one)])),
+      titles: { ...entry.titles, ...Object.fromEntries(languages.map(one => [one, titleIn(one)])) },
     }
-    return { no, title: titleIn(pickSampleLanguage(entry, wanted)), language, ...several, ratio, approxSeconds, tags }
+    const titles = entry.titles && { titles: entry.titles }
+    const title = titleIn(pickSampleLanguage(entry, wanted))
+    return { no, title, language, ...titles, ...several, ratio, approxSeconds, tags }
   })
 }

@@ -44,11 +44,12 @@ export async function fieldsOfFolder({ dir, language }: Pick<SampleEntry, "dir" 
 /** Those of the storyboard and its overlays, unless the line has titles of its own. */
 async function titlesOf({ dir, language, languages, storyboard, title, titles }: Partial<SampleEntry>) {
   const own = title ?? (storyboard && (await readJson(join(appDir(), storyboard))).title)
-  if (!languages) return { title: own, titles: null }
+  const script = titles?.["zh-Hant"] && { "zh-Hant": titles["zh-Hant"] }
+  if (!languages) return { title: own, titles: script || null }
   const titleIn = async (one: string) =>
     one === language ? own : (titles?.[one] ?? (await readJson(join(appDir(), dir!, `locales/${one}.json`))).title)
   const pairs = await Promise.all(languages.map(async one => [one, await titleIn(one)]))
-  return { title: own, titles: Object.fromEntries(pairs) }
+  return { title: own, titles: { ...Object.fromEntries(pairs), ...script } }
 }
 
 export async function enterFilm(folder: string, given: Partial<SampleEntry> = {}): Promise<SampleEntry> {

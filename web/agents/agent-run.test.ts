@@ -71,7 +71,7 @@ test("the player returns to the agent's change, and an undo takes it back withou
   await part("note-input").fill("Half a thou")
 
   await part("agent-run-undo").click()
-  await says("agent-run-note", "The picture is as before")
+  await says("agent-run-note", "The preview is as before")
   await picture("Moon")
   await says("agent-run-start", "1 note")
   assert.equal(await part("note-input").inputValue(), "Half a thou")

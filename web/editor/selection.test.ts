@@ -111,7 +111,7 @@ test("a selection is described by scene, lines, times and files", () => {
   assert.deepEqual([0, 59.96, 65.04, 3725].map(selectionTimeText), ["0:00.0", "1:00.0", "1:05.0", "62:05.0"])
   assert.equal(
     describeSelection({ start: 13.5, end: 19 }, film, true),
-    "第 2 幕「Title 2」 第 2–3 句 · 0:13.5 – 0:19.0 · 5.5 秒 · scenes/s2.tsx",
+    "第 2 幕“Title 2” 第 2–3 句 · 0:13.5 – 0:19.0 · 5.5 秒 · scenes/s2.tsx",
   )
   assert.deepEqual(
     [31, 32].map(t => describeSelection({ t }, film)),

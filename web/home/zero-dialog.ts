@@ -58,7 +58,7 @@ export function openZeroAuthoring(request: Partial<OwnText> = {}): void {
     t(providers ? "app.settingsSignedInAiNotSelected" : "app.settingsAiNotConnected"),
   )
   writeText(byId("zeroAuthoringLead"), lead)
-  showText(byId("zeroAuthoringQuote"), text && `“${text}”`)
+  showText(byId("zeroAuthoringQuote"), text && t("editor.pickedText", { text }))
   sampleButton().disabled = !text
   byId("zeroConnectChoice").hidden = !note
   writeText(byId("zeroConnectNote"), note)

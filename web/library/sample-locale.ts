@@ -25,12 +25,20 @@ export function visibleLanguage({ language, languages }: Spoken, locale?: unknow
   return language === wanted || language === "neutral" || (Array.isArray(languages) && languages.includes(wanted))
 }
 
+/** A Chinese film has a title for each script that the pages are written in. */
+function titleOf({ title, titles = {} }: Sample, spoken = ""): string {
+  const locale = currentLocale()
+  return (sampleContentLanguage(locale) === spoken && titles[locale]) || titles[spoken] || title
+}
+
 export function localizeSample(item: Sample, language: unknown = uiSampleLanguage()): Sample {
-  if (!Array.isArray(item.languages) || item.languages.length < 2) return item
+  if (!Array.isArray(item.languages) || item.languages.length < 2) {
+    return { ...item, title: titleOf(item, item.language) }
+  }
   const wanted = sampleContentLanguage(language)
   const variantLanguage = item.languages.includes(wanted) ? wanted : item.language
   const cover = item.covers?.[variantLanguage ?? ""] ?? item.cover ?? null
-  const title = item.titles?.[variantLanguage ?? ""] ?? item.title
+  const title = titleOf(item, variantLanguage)
   // The catalogue's length is that of the first language.
   const seconds = variantLanguage !== item.language && item.previewDurations?.[variantLanguage ?? ""]
   return {

@@ -4,7 +4,7 @@ import { byId, element } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { catalogCapabilityText, catalogProgressText, catalogStepTitle } from "../text/catalog-text.ts"
-import { formatNumber, t } from "../text/i18n.ts"
+import { formatBytes, t } from "../text/i18n.ts"
 import { channelAllows } from "../views.ts"
 import { openWorkSettings, revealPanel } from "./settings-dialog.ts"
 import { setTtsReadiness } from "./voice-controls.ts"
@@ -43,10 +43,7 @@ export function openCapabilities(): void {
   revealPanel(panel().id)
 }
 
-export function capabilitySize(bytes: number): string {
-  if (bytes < 1e9) return `${formatNumber(Math.max(1, Math.round(bytes / 1e6)))} MB`
-  return `${formatNumber(bytes / 1e9, { minimumFractionDigits: 2, maximumFractionDigits: 2 })} GB`
-}
+export const capabilitySize = (bytes: number) => formatBytes(bytes, 2)
 
 export async function loadOptionalCapabilities(): Promise<void> {
   clearTimeout(timer)

@@ -5,7 +5,7 @@ import { showText } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { page, type Voice } from "../page.ts"
 import { catalogVoiceLabel, catalogVoiceLanguage } from "../text/catalog-text.ts"
-import { formatNumber, joinSentences, t } from "../text/i18n.ts"
+import { formatBytes, joinSentences, t } from "../text/i18n.ts"
 import { updateVoicePreview } from "./form/form-outputs.ts"
 import { part, type SettingsForm, selectValue, setting, ttsSetting } from "./form/form-parts.ts"
 
@@ -54,14 +54,9 @@ export function ttsTierNote(engine: string, _fallback: boolean, readiness: Reado
   if (status === "installed") return joinSentences(own, t("app.settingsVoiceReady"))
   const isUnsupported = status === "unsupported"
   const missing = t(isUnsupported ? "app.settingsVoiceUnsupported" : "app.settingsVoiceMissing")
-  const size = sizeBytes ? t("app.settingsVoiceDownloadSize", { size: downloadSize(sizeBytes) }) : ""
+  const size = sizeBytes ? t("app.settingsVoiceDownloadSize", { size: formatBytes(sizeBytes, 1) }) : ""
   const download = !isUnsupported && t("app.settingsVoiceDownloadHint", { size })
   return joinSentences(own, t("app.settingsVoiceInstallRequired", { missing }), download)
-}
-
-function downloadSize(bytes: number): string {
-  if (bytes < 1e9) return `${formatNumber(Math.round(bytes / 1e6))} MB`
-  return `${formatNumber(bytes / 1e9, { minimumFractionDigits: 1, maximumFractionDigits: 1 })} GB`
 }
 
 export function fillTtsVoiceOptions(form: SettingsForm, engine: string, selected = ""): void {

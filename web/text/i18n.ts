@@ -106,6 +106,14 @@ export function applyTranslations(root: ParentNode | null = globalThis.document)
   }
 }
 
+/** In decimal units, as the language writes them: French has Mo and Go. */
+export function formatBytes(bytes: number, gigabyteDigits: number): string {
+  const style = { style: "unit", unitDisplay: "short" } as const
+  if (bytes < 1e9) return formatNumber(Math.max(1, Math.round(bytes / 1e6)), { ...style, unit: "megabyte" })
+  const digits = { minimumFractionDigits: gigabyteDigits, maximumFractionDigits: gigabyteDigits }
+  return formatNumber(bytes / 1e9, { ...style, unit: "gigabyte", ...digits })
+}
+
 export function joinSentences(...sentences: (string | null | undefined | false)[]): string {
   return sentences.filter(Boolean).join(["zh-CN", "zh-Hant", "ja"].includes(locale) ? "" : " ")
 }

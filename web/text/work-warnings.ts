@@ -1,9 +1,16 @@
 // A storyboard's warnings: advice for the user, and diagnostics of scene parameters for whoever writes the scenes.
 import type { Fields } from "../../contracts/values.ts"
 import { localizedError } from "./error-text.ts"
-import { t } from "./i18n.ts"
+import { currentLocale, SOURCE_LOCALE, t } from "./i18n.ts"
 
-export type WorkWarning = { code?: unknown; path?: unknown; message?: string; hint?: string; params?: Fields }
+export type WorkWarning = {
+  code?: unknown
+  sceneId?: unknown
+  path?: unknown
+  message?: string
+  hint?: string
+  params?: Fields
+}
 
 interface Work {
   importWarnings?: readonly WorkWarning[]
@@ -54,9 +61,17 @@ export const workWarningText = (work: Work) => workWarningMessages(work).join(t(
 
 export function authorWarningText(warnings: readonly WorkWarning[]): string {
   return warnings
-    .map(reworded)
+    .map(warning => (currentLocale() === SOURCE_LOCALE ? reworded(warning) : translated(warning)))
     .map(({ code, path, message, hint }) => [code, path, message, hint].filter(Boolean).join("\n"))
     .join("\n\n")
+}
+
+/** The checker words its findings in Chinese; the sentence for the code lacks the scene, which that wording names. */
+function translated(warning: WorkWarning): WorkWarning {
+  const key = `errors.command_${warning.code}`
+  const message = t(key)
+  if (message === key) return reworded(warning)
+  return { code: warning.code, path: [warning.sceneId, warning.path].filter(Boolean).join(" · "), message }
 }
 
 /** An older checker claimed that an undeclared parameter is not read, which it could not know. */
