@@ -1,10 +1,10 @@
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import type { JobRecord } from "../contracts/job.ts"
 import { isRecord } from "../contracts/values.ts"
 import { readJson } from "../service/base/common.ts"
 import { inputError } from "../service/base/disk/mcp-paths.ts"
 import { codeOf } from "../service/base/messages/failure.ts"
-import { readTextFile } from "../service/documents/text-file.ts"
+import { assertEnoughText, cleanText, readDocument } from "../service/documents/document-text.ts"
 import { voiceOfFolder } from "../service/narration/seeds/code-dir-seed.ts"
 import { createImportedStoryboardJob } from "../service/production/works/storyboard-import.ts"
 import { sceneModuleLookup } from "../service/scenes/catalog/catalog.ts"
@@ -25,8 +25,7 @@ export async function importStoryboard(files: Files) {
   await refuseWhileProducing()
   const storyboard = await readRecord(files.storyboard, "storyboard")
   const given = files.settings === undefined ? {} : await readSettings(files.settings)
-  const sourceText =
-    files.source === undefined ? undefined : await readTextFile(await namedFile(files.source, "source"))
+  const sourceText = files.source === undefined ? undefined : await readSource(await namedFile(files.source, "source"))
   const codeDir = files.codeDir === undefined ? null : await namedFolder(files.codeDir, "codeDir")
   const { warnings: voiceWarnings, ...voice } = await voiceOfFolder(codeDir, storyboard, given)
   const work = await createWork({ storyboard, codeDir, sourceText, ...voice }).catch(error => {
@@ -59,6 +58,12 @@ export async function importStoryboard(files: Files) {
       ...lines,
     ].join("\n"),
   }
+}
+
+async function readSource(file: string): Promise<string> {
+  const text = cleanText(await readDocument(file))
+  assertEnoughText(text, basename(file))
+  return text
 }
 
 /** A new work with its scene modules, not compiled yet. */

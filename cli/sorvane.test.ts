@@ -75,6 +75,7 @@ test("what cannot be done is told as JSON, with an exit code of its kind", async
     [["export", "work"], 1, "JOB_NOT_FOUND"],
     [["import", "broken.json"], 1, "JSON_INVALID"],
     [["import", "board.json"], 1, "CODE_MODULE_MISSING"],
+    [["import", "board.json", "--source", "broken.json"], 1, "DOCUMENT_TEXT_TOO_SHORT"],
     [["import", command], 1, "PATH_OUTSIDE_WORKSPACE"],
   ]
   for (const [args, exitCode, errorCode] of cases) {

@@ -122,16 +122,20 @@ test("what a template says of its own is in the language of its scene", () => {
   for (const name of modules.keys()) {
     for (const params of (scenes[name] ?? [{}]) as Record<string, unknown>[]) {
       const words = (spoken: string, language?: string) =>
-        texts(draw(name, { ...params, language }, { starts: [0], spoken })).replace(/The|tide|comes|in/g, "")
+        texts(draw(name, { ...params, language }, { starts: [0], spoken })).replace(
+          /The|tide|comes|in|La|mer|monte|et|descend/g,
+          "",
+        )
       const what = `${name} ${JSON.stringify(params)}`
       assert.doesNotMatch(words("The tide comes in."), /\p{sc=Han}/u, what)
       assert.doesNotMatch(words("潮水涨上来了。"), /[a-z]{2}/i, what)
       assert.doesNotMatch(words("The tide comes in.", "zh"), /[a-z]{2}/i, what)
+      assert.doesNotMatch(words("La mer monte et descend."), /[a-z]{2}|\p{sc=Han}|NaN/iu, what)
     }
   }
   const asked = { heading: "iPhone 15 Pro", values: [1] }
   assert.match(draw("chart-motion", asked, { starts: [0], spoken: "先看今年的销量。" }), /示意数据/)
-  assert.match(draw("chart-motion", { heading: "売上の推移", values: [1] }, {}), /Illustrative/)
+  assert.match(draw("chart-motion", { heading: "売上の推移", values: [1] }, {}), />0–100</)
 })
 
 test("what is shown follows the narration and the props", () => {
@@ -156,7 +160,7 @@ test("what is shown follows the narration and the props", () => {
     ["metrics-cards", { metrics }, {}, /tabular-nums/g, 3],
     ["metrics-cards", { metrics }, {}, /width:50%/g, 1],
     ["chart-motion", {}, {}, />(28|64|42|86|示意数据 · 0—100)<\/text>/g, 5],
-    ["chart-motion", { values: [1200, "3,400", 560.5] }, {}, />(1,200|3,400|560\.5|刻度：0 至 3,400)<\/text>/g, 4],
+    ["chart-motion", { values: ["$1200", "3,400", 560.5] }, {}, />(1,200|3,400|560\.5|刻度：0 至 3,400)<\/text>/g, 4],
     ["chart-motion", { values: [150, -5, "x"], mode: "pie" }, {}, />(150|-5|0|刻度：-5 至 150)<\/text>/g, 4],
     ["chart-motion", { values: [0.0034, 99.9], labels: [2023, 2024] }, {}, />(0\.0034|99\.9|2023|2024)<\/text>/g, 4],
     ["chart-motion", { mode: "pie", values: [4e6, 2e6] }, {}, />(\S+ [42],000,000|6,000,000)<\/text>/g, 3],

@@ -46,6 +46,7 @@ test("a drawing inside a switch or a link stays", () => {
       '<A xlink:href="https://a.test" href="#b" onclick="b()" transform="scale(2)" class="c"><rect/></A>',
       '<g transform="scale(2)" class="c"><rect/></g>',
     ],
+    ['<text><textPath href="#a">潮</textPath></text>', '<text><textPath href="#a">潮</textPath></text>'],
     ['<text>潮<a href="https://a.test"><a>汐</a></a></text>', "<text>潮<tspan><tspan>汐</tspan></tspan></text>"],
   ]) {
     assert.equal(rebuilt(given), kept)

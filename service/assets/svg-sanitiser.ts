@@ -6,7 +6,7 @@ export const SVG_NAMESPACE = "http://www.w3.org/2000/svg"
 const XLINK_NAMESPACE = "http://www.w3.org/1999/xlink"
 
 const ELEMENTS = new Set(
-  `svg g a switch defs symbol use path rect circle ellipse line polyline polygon text tspan title desc style
+  `svg g a switch defs symbol use path rect circle ellipse line polyline polygon text tspan textpath title desc style
 lineargradient radialgradient stop clippath mask pattern marker image filter fegaussianblur feoffset feblend
 fecolormatrix feflood fecomposite femerge femergenode fedropshadow femorphology`.split(/\s/),
 )
@@ -74,7 +74,7 @@ export function sanitizeSvg(text: string): { svg: string; isBlank: boolean } & S
   return { svg, isBlank, ...validateDimensions(width, height) }
 }
 
-const isText = ({ written }: Kept) => /^(?:text|tspan)$/i.test(written)
+const isText = ({ written }: Kept) => /^(?:text|tspan|textpath)$/i.test(written)
 
 /** A link stays as the group that it is. Letters show only in a text's own elements. */
 function unlinked(link: OpeningTag, parent?: Kept): OpeningTag {

@@ -27,7 +27,7 @@ export const alignedCells = (line: string): string[] =>
     .split(/\s{2,}/)
     .filter(Boolean)
 
-/** Of digits with commas, and perhaps a typographer's minus. */
-export const numberOf = (digits: string): number => Number(digits.replaceAll(",", "").replace("\u2212", "-"))
+/** Of digits with commas or blanks, and perhaps a typographer's minus. */
+export const numberOf = (digits: string): number => Number(digits.replace(/[,\s]/g, "").replace("\u2212", "-"))
 
 export const plainUnit = (unit: string): string => (unit === "％" ? "%" : unit)

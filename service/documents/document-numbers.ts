@@ -17,10 +17,13 @@ export const UNITS = `个百分点 百分点 % ％ ‰ 万亿 亿元 万元 千�
 人次 人 名 次 台 件 家 座 个 项 款 杯 毫升 mL ml 升 L 千克 kg 克 g 吨 公里 千米 km 厘米 cm 毫米 mm 米 m ℃ °C 度
 TB GB MB KB Gbps Mbps kWh 千瓦 kW 瓦 W 赫兹 Hz 节点 核 帧 fps 条 页 字 步 级`.split(/\s/)
 
-const NUMBER = String.raw`[+\-\u2212]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?`
+/** Thousands are also set apart by a blank. */
+const NUMBER = String.raw`[+\-\u2212]?(?:\d{1,3}(?:,\d{3})+|\d{1,3}(?:[ \u00a0\u2009\u202f]\d{3}){1,4}(?!\d)|\d+)(?:\.\d+)?`
+/** "m" alone would be false of "65 m²" and "80 km/h". */
+const POWER_OR_RATE = `(?<=[A-Za-z])(?:[²³]|/[A-Za-z]+[²³]?)?`
 const LONGEST_FIRST = UNITS.toSorted((a, b) => b.length - a.length).join("|")
 const MONEY = String.raw`(?<![A-Za-z])(?<sign>[+\-\u2212]?)(?<currency>${CURRENCY})(?<sum>${NUMBER})(?:[ -]?(?<scale>${MONEY_SCALE})(?![A-Za-z]))?`
-const COUNT = String.raw`(?<![\d.A-Za-z])(?<count>${NUMBER})(?:[\s-]?(?<noun>${ENGLISH_UNIT})|\s?(?<unit>${LONGEST_FIRST}))(?![A-Za-z])`
+const COUNT = String.raw`(?<![\d.A-Za-z])(?<count>${NUMBER})(?:[\s-]?(?<noun>${ENGLISH_UNIT})|\s?(?<unit>(?:${LONGEST_FIRST})(?:${POWER_OR_RATE})?))(?![A-Za-z])`
 // "$5亿" is a count in the Chinese way.
 const QUANTITY = new RegExp(String.raw`${MONEY}(?!\d|[.,]\d|\s?[万亿千])|${COUNT}`, "g")
 const YEAR = /^(?:19|20)\d\d$/

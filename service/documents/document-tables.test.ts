@@ -22,6 +22,7 @@ test("a cell is a number only when it holds nothing else", () => {
 })
 
 test("a Markdown table takes the caption next to it, and is cut to what a scene can show", () => {
+  assert.deepEqual(markdownTables("|a|b|\n|--|--|\n|**Total**|**1,200**|")[0].rows, [["Total", "1,200"]])
   const wide = `|${"x|".repeat(10)}\n`
   const text = `表 1 收支\r\n\r\n| a | b |\r\n|:--|--:|\r\n\r\nTable 9\n正文\n${wide}---\n${wide.repeat(30)}Table 2. Wide`
   const [empty, large] = markdownTables(text)
@@ -58,9 +59,15 @@ test("English quantities are found as they are written", () => {
   assert.deepEqual(found("€420m, £50k, 12 per cent, a 35-minute ride, 1.2m visitors, 2.5 million homes, 5 m, 3 more"), [
     ...["0:420 million €", "0:50 thousand £", "0:12 %", "0:35 minute", "0:1.2 million", "0:2.5 million", "0:5 m"],
   ])
+  assert.deepEqual(found("12 000 visitors, 65 m², 80 km/h, 5 kg/month, €1 250"), [
+    ...["0:12000 visitors", "0:65 m²", "0:80 km/h", "0:5 kg/month", "0:1250 €"],
+  ])
   const [wrapped] = extractNumbers("The harbour was closed, and 1,200\npeople had to wait.\n")
   assert.deepEqual([wrapped.raw, numberLabel(wrapped.context, wrapped.raw)], ["1,200 people", "had to wait"])
   assert.equal(numberLabel("The repairs cost about $3 billion", "$3 billion"), "repairs")
+  const rise = "Visitors rose from 1.2 million to 3.4 million, prices by 45% and rents by 60%"
+  const labels = ["1.2 million", "3.4 million", "45%", "60%"].map(raw => numberLabel(rise, raw))
+  assert.deepEqual(labels, ["Visitors", "Visitors", "prices", "rents"])
 })
 
 test("tables and sentences come with parameters for the templates", () => {

@@ -36,9 +36,12 @@ export function makeTable(header: string[], rows: string[][], caption = "", extr
 const firstCaption = (...lines: (string | undefined)[]) => lines.find(line => line && TABLE_CAPTION.test(line))
 const linesAbove = (lines: string[], at: number) => lines.slice(Math.max(0, at - 3), at).reverse()
 
+/** Totals are often bold. */
+const withoutEmphasis = (cell: string) => cell.trim().replace(/^(\*{1,3}|__|`)(.+)\1$/, "$2")
+
 export function markdownTables(text: string): DocumentTable[] {
   const lines = text.split(/\r?\n/)
-  const cells = (row: string) => row.trim().slice(1, -1).split("|")
+  const cells = (row: string) => row.trim().slice(1, -1).split("|").map(withoutEmphasis)
   const tables: DocumentTable[] = []
   for (let at = 0; at + 1 < lines.length; at++) {
     if (!isPipeRow(lines[at]) || !SEPARATOR.test(lines[at + 1])) continue

@@ -30,6 +30,7 @@ test("text is cleaned and never cut", async () => {
 test("of a page only the article is read", () => {
   const rest = "<nav>首页</nav><script>a()</script><p>一<br>二</p><table><tr><td>A<td>B</table><form>搜索</form>"
   assert.equal(extractHtml(rest), "一\n二\n\nAB")
+  assert.equal(extractHtml("<table><tr><th>年<th>人<tr><td>2023<td>400<td>$5</table>"), "年人\n2023 400 $5")
   assert.equal(extractHtml(`${rest}<article>文章</article><div id="js_content">正文</div>`), "正文")
 })
 
@@ -41,6 +42,8 @@ test("a page's teasers, comments and advertisements are not its article, but its
   const news = `${teaser}<article><header><h1>The\n tide<a href="#x">#</a></h1><p>Ann</p></header>${text}</article>`
   assert.deepEqual(headings(`<main>${news}<aside>${part("Ad")}</aside></main>`), ["# The tide"])
   assert.deepEqual(headings(`<h2>Code</h2><pre>a = 1\n# a comment</pre>`), ["# Code", "#a comment"])
+  const wiki = '<h2>Tides<span class="mw-editsection">[<a href="#">edit</a>]</span></h2>'
+  assert.equal(extractHtml(`${wiki}They rise<sup class="reference">[1]</sup>.`), "# Tides\n\nThey rise.")
   assert.deepEqual(headings(`<h1>All</h1>${part("One")}${part("Two")}`), ["# All", "## One", "## Two"])
   assert.deepEqual(headings(`${teaser}<h3>Whole</h3><p>${text.repeat(9)}</p>`), ["# Next", "# Whole"])
 })
@@ -82,6 +85,9 @@ test("texts are read however they are encoded", () => {
     cff0e8ebe8e220e820ebf3ede0: "Прилив и луна",
     fffe6e6f3100: "潮1",
     "310032003300": "123",
+    c720f0e1ebdff1f1efe9e120: "Η παλίρροια ",
+    f0d2c9ccc9d720c920ccd5cec1: "Прилив и луна",
+    "6d61728e657320d273617964d3": "marées “sayd”",
   }
   for (const [bytes, text] of Object.entries(cases)) assert.equal(decodeText(Buffer.from(bytes, "hex")), text)
 })

@@ -7,13 +7,18 @@ import { parseHtml } from "./parse-html.ts"
 type Nodes = Cheerio<any>
 type PageNode = { type: string; name?: string; data?: string; children?: PageNode[] }
 
-const SURROUNDINGS =
-  "script, style, noscript, nav, footer, header, iframe, form, button, svg, [role=navigation], [role=search]"
+const SURROUNDINGS = `script, style, noscript, nav, footer, header, iframe, form, button, svg, [role=navigation],
+[role=search], template, select, textarea, video, audio, canvas`
+/** In an encyclopedia's headings and sentences. */
+const WIKI_LINKS = ".mw-editsection, sup.reference"
 const HEADINGS = "h1, h2, h3, h4, h5, h6"
 const PARAGRAPHS = new Set(["p", "blockquote", "pre", "table", "ul", "ol", "dl", "figure"])
-const LINES = new Set(["li", "tr", "section", "div", "article", "main", "dt", "dd", "caption", "figcaption", "hr"])
+const LINES = new Set("li tr section div article main dt dd caption figcaption summary hr".split(" "))
 /** Signs that no text holds once its white space is folded. Two breaks in a row are a paragraph's end too. */
 const [PARAGRAPH, LINE, BREAK] = ["\n", "\v", "\f"]
+/** After a cell. Cells run on into each other, but their numbers must not: 2022 and 400 would be one. */
+const CELL = "\x1f"
+const BESIDE_NUMBER = /(?<=[\d%])\x1f|\x1f(?=[^\p{L}\s]?\d)/gu
 
 export function pageText(html: string): string {
   const $ = parseHtml(html)
@@ -22,6 +27,7 @@ export function pageText(html: string): string {
     .not("header header")
     .each((_, header) => void $(header).replaceWith($(header).find(HEADINGS)))
   $(SURROUNDINGS).remove()
+  $(WIKI_LINKS).remove()
   const root = articleOf($)
   const ranks = headingRanks(Array.from(root.find(HEADINGS), ({ name }) => levelOf(name)))
 
@@ -33,10 +39,12 @@ export function pageText(html: string): string {
     if (name === "a" && /^ ?[#¶§] ?$/.test(text)) return ""
     const rank = ranks.get(levelOf(name))
     if (rank) return PARAGRAPH + headingLine(text, rank) + PARAGRAPH
+    if (name === "td" || name === "th") return text + CELL
     const end = PARAGRAPHS.has(name) ? PARAGRAPH : LINES.has(name) ? LINE : ""
     return end + text + end
   }
-  return textOf(root[0]).replace(/(?<! ) *[\n\v\f][ \n\v\f]*/g, gap => {
+  const text = textOf(root[0]).replace(BESIDE_NUMBER, " ").replaceAll(CELL, "")
+  return text.replace(/(?<! ) *[\n\v\f][ \n\v\f]*/g, gap => {
     return gap.includes(PARAGRAPH) || gap.split(BREAK).length > 2 ? "\n\n" : "\n"
   })
 }

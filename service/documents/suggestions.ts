@@ -44,7 +44,7 @@ function numericColumns({ header, rows }: NumberedTable): Column[] {
   return header.flatMap((name, index) => {
     const cells = rows.map(row => parseCellNumber(row[index]))
     if (index === 0 || !cells.every(cell => cell !== null)) return []
-    const shared = /[(（]([^)）]{1,8})[)）]/.exec(name)?.[1] ?? ""
+    const shared = /[(（]([^)）]{1,12})[)）]/.exec(name)?.[1] ?? ""
     return [{ header: name, cells: cells.map(({ value, unit }) => ({ value, unit: unit || shared })) }]
   })
 }
@@ -56,8 +56,13 @@ function tableCards({ id, caption, rows }: NumberedTable, [first, second]: Colum
     const comparison = other?.unit === unit && { compareTo: other.value, comparisonLabel: clipText(second.header, 10) }
     return { label: clipText(label, 20), value, unit: clipText(unit, 12), ...comparison }
   })
-  return { source: id, module: "metrics-cards", props: { heading: clipText(caption || first.header, 24), metrics } }
+  const title = caption || first.header
+  const heading = clipWords(title, isChinese(title) ? 24 : 48)
+  return { source: id, module: "metrics-cards", props: { heading, metrics } }
 }
+
+/** Letters take less room. */
+const isChinese = (text: string) => /\p{Script=Han}/u.test(text)
 
 /** Only of what the template can show whole: a few rows whose numbers mean the same. The unit stands in the heading. */
 function tableCharts({ id, caption, rows }: NumberedTable, [{ header, cells }]: Column[]): ComponentSuggestion[] {
@@ -65,11 +70,11 @@ function tableCharts({ id, caption, rows }: NumberedTable, [{ header, cells }]: 
   if (rows.length > MAX_CHART_ROWS || cells.some(cell => cell.unit !== unit)) return []
   const title = caption || header
   const added = unit && !title.includes(unit) ? ` (${unit})` : ""
-  const room = /\p{Script=Han}/u.test(title) ? 16 : 40
+  const room = isChinese(title) ? 16 : 40
   const props: Chart = {
-    heading: clipText(title, room - added.length) + added,
+    heading: clipWords(title, room - added.length) + added,
     mode: "bar",
-    labels: rows.map(([label]) => clipText(label, 12)),
+    labels: rows.map(([label]) => clipText(label, isChinese(label) ? 12 : 20)),
     values: cells.map(({ value }) => value),
   }
   return [{ source: id, module: "chart-motion", props }]
@@ -85,7 +90,7 @@ function sentenceCards(numbers: DocumentNumber[]): ComponentSuggestion {
 
 /** What the clause calls the number: "营收" of "其中营收达到12亿元". */
 export function numberLabel(context: string, raw: string): string {
-  if (!/\p{Script=Han}/u.test(context)) return englishLabel(context, raw)
+  if (!isChinese(context)) return englishLabel(context, raw)
   const before = context.slice(0, Math.max(0, context.indexOf(raw)))
   const subject = before
     .replace(/^.*[，,。；;：:、（(]/s, "")
@@ -94,7 +99,9 @@ export function numberLabel(context: string, raw: string): string {
   return clipText(subject, 10) || clipText(context.replace(raw, ""), 10) || "数值"
 }
 
-const LEADING = /^(?:(?:and|but|while|with|which|that|it|its|the|an?|in|on|of|about|around) )+/i
+const LEADING = /^(?:(?:and|but|while|with|which|that|it|its|the|an?|in|on|of|to|for|about|around) )+/i
+/** The first of two numbers between which something lies. */
+const RANGE_START = /(?:from )?\S?\d\S*(?: [a-z]+)? (?:to|and)$/
 const TRAILING =
   /(?: |^)(?:an?|the|some|of|to|by|at|in|for|from|about|around|nearly|almost|over|under|only|(?:more|less) than|up to|is|are|was|were|has|had|costs?|rose|fell|grew|reached|and|or)$/i
 
@@ -103,7 +110,9 @@ function englishLabel(context: string, raw: string): string {
   const at = context.indexOf(raw)
   let before = context
     .slice(0, Math.max(0, at))
-    .replace(/^.*[,;:(]\s/s, "")
+    .trim()
+    .replace(RANGE_START, "")
+    .replace(/^.*(?:[,;:(]|\d\S*)\s/s, "")
     .trim()
   while (TRAILING.test(before)) before = before.replace(TRAILING, "")
   const nearest = before.length > ENGLISH_LABEL ? before.slice(-ENGLISH_LABEL - 1).replace(/^\S*\s/, "") : before

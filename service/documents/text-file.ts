@@ -14,6 +14,10 @@ const SINGLE = {
   "windows-1252": "éèàùçêâîôûëïüäößñáíóúãõåøæœÉÀÜÄÖ¿£",
   "windows-1251": "оеаинтсрвлкмдпуяыьгзбчйхжшюцщэфОАИНТСПВ",
   "windows-1250": "ąćęłńóśźżĄĆŁŚŻěščřžýáíéúůďťňőűäöü",
+  "windows-1253": "αοιετσνηυρπκμλςάέίόήώγδθχωβφξΑΤΗΟΕΣΠΚΜ",
+  "koi8-r": "оеаинтсрвлкмдпуяыьгзбчйхжшюцщэфОАИНТСПВ",
+  // Without those that Windows has for its quotation marks.
+  macintosh: "éèàçêöäüß’“”",
 }
 /** Some versions of Node.js leave this row of it as it is. */
 const WINDOWS_SIGNS = "€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ"

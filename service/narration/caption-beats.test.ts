@@ -25,6 +25,7 @@ test("sentences are shown in beats that can be read", () => {
   ]
   for (const [sentences, beats, length] of cases) assert.deepEqual(beatsOf(sentences, length), beats)
   assert.equal(captionAtoms("他说：“ ……好！”（").join(""), "他说：“ ……好！”（")
+  assert.deepEqual(captionAtoms("比3:2，有5-6岁"), ["比", "3:2，", "有", "5-6", "岁"])
 })
 
 test("with measured words, beats follow the voice and keep their marks", () => {

@@ -21,13 +21,18 @@ export const captionTextLength = (text: string) => (visibleCount(text) + (text.m
 
 let words: Intl.Segmenter | undefined
 
+/** "3:2", "8:30" and "5-6" stay whole. */
+const BEFORE_DIGIT = /\d[:：/~～–—-]$/u
+
 /** Words with their punctuation. Joined, they are the text. */
 export function captionAtoms(text: string): string[] {
   words ??= new Intl.Segmenter("zh-CN", { granularity: "word" })
   const atoms: string[] = []
   let prefix = ""
   for (const { segment, isWordLike } of words.segment(text)) {
-    if (isWordLike) {
+    if (!prefix && /^\d/.test(segment) && BEFORE_DIGIT.test(atoms.at(-1) ?? "")) {
+      atoms[atoms.length - 1] += segment
+    } else if (isWordLike) {
       atoms.push(prefix + segment)
       prefix = ""
     } else if (!atoms.length || prefix || OPENING.test(segment)) {

@@ -39,6 +39,9 @@ const GUARDS: Record<string, { before: RegExp; after: RegExp }> = {
   头数: { before: /[从再重]$/, after: /^[一起到了着过遍]/ },
 }
 
+const WIDE_COMMA = "，"
+const BETWEEN_NUMBERS = /(?<=\d)，(?=\d)/
+
 const all = (source: string) => new RegExp(source, "g")
 
 /** Nothing more: a full compatibility form would turn squared and circled signs into digits. */
@@ -58,7 +61,8 @@ export function normalizeZh(written: string, dictionary: Dictionary = {}): ZhRea
   const anyWord = all(words.map(word => word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")).join("|") || "(?!)")
 
   // Folding makes these marks look like parts of an address, so they are noted where they stand.
-  const folded = foldWidth(written)
+  // Folding a sentence's comma between two numbers would make them one: "100，200".
+  const folded = written.split(BETWEEN_NUMBERS).map(foldWidth).join(WIDE_COMMA)
   const isAddress = new Array<boolean>(folded.length).fill(false)
   for (const { 0: address, index } of folded.matchAll(/https?:\/\//g)) {
     const length = written.slice(index + address.length).search(/[\s，。！？]|$/)
@@ -90,8 +94,9 @@ export function normalizeZh(written: string, dictionary: Dictionary = {}): ZhRea
     return { text: restore(spoken), revised: reading.revised }
   }
   // A sentence that was recorded by the earlier rules keeps its recording unless it is read otherwise now.
-  const earlier = read(text)
-  const now = isInOtherScript(written) ? restore(text) : read(readDigits(text)).text
+  const earlier = read(text.replaceAll(WIDE_COMMA, ","))
+  const apart = text.replaceAll(WIDE_COMMA, protect(","))
+  const now = isInOtherScript(written) ? restore(apart) : read(readDigits(apart)).text
   const revision = now !== earlier.text ? 3 : earlier.revised ? 2 : 1
   const pairs = [...matched].sort().map(word => [word, dictionary[word]])
   return { text: now, dictionaryHash: sha256(JSON.stringify(pairs)), active: true, revision }

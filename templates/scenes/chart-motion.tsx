@@ -73,11 +73,14 @@ export default function ChartMotion(input: SceneInput) {
   const { t, box, fadeOut } = useScene(input)
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const chinese = isChinese(input)
-  const heading = clipped(params.heading, 16, chinese ? meta.params.heading.default : "A day's rhythm")
+  const own = ownWords(input)
+  const heading = clipped(params.heading, 16, own(meta.params.heading.default, "A day's rhythm"))
   const values = valuesOf(params.values)
   const labels: unknown[] = Array.isArray(params.labels) ? params.labels : []
-  const items = values.map((value, i) => ({ value, label: clipped(labels[i], 5, LABELS[chinese ? "zh" : "en"][i]) }))
+  const items = values.map((value, i) => ({
+    value,
+    label: clipped(labels[i], 5, own(LABELS.zh, LABELS.en, [])[i] ?? ""),
+  }))
   const scale = scaleOf(values)
 
   const start = sentences[0]?.start ?? 0
@@ -138,7 +141,7 @@ export default function ChartMotion(input: SceneInput) {
             theme={theme}
           />
           <text y={H} textAnchor="start" fontSize={small * 0.72} fill={theme.muted} opacity={appear}>
-            {Chart === Plot || scale.isCommon ? footnoteOf(scale, chinese) : ""}
+            {Chart === Plot || scale.isCommon ? footnoteOf(scale, own) : ""}
           </text>
         </svg>
       </div>
@@ -154,10 +157,10 @@ function scaleOf(values: number[]): Scale {
   return low === 0 && high <= 100 ? { low, high: 100, isCommon: true } : { low, high, isCommon: false }
 }
 
-function footnoteOf({ low, high, isCommon }: Scale, chinese: boolean): string {
-  if (isCommon) return chinese ? "示意数据 · 0—100" : "Illustrative data · 0–100"
+function footnoteOf({ low, high, isCommon }: Scale, own: OwnWords): string {
+  if (isCommon) return own("示意数据 · 0—100", "Illustrative data · 0–100", "0–100")
   const [from, to] = [low, high].map(value => numeral(value, value))
-  return chinese ? `刻度：${from} 至 ${to}` : `Scale: ${from} to ${to}`
+  return own(`刻度：${from} 至 ${to}`, `Scale: ${from} to ${to}`, `${from} … ${to}`)
 }
 
 type ChartProps = {
@@ -331,7 +334,7 @@ const LABELS = { zh: ["晨", "午", "暮", "夜", "次"], en: ["Dawn", "Noon", "
 function valuesOf(value: unknown): number[] {
   const values: unknown[] = Array.isArray(value) && value.length ? value.slice(0, 5) : meta.params.values.default
   return values.map(value => {
-    const number = typeof value === "string" && value.trim() ? Number(value.replaceAll(",", "")) : value
+    const number = typeof value === "string" && value.trim() ? Number(value.replace(/[,\s%％$€£¥￥]/g, "")) : value
     return typeof number === "number" && Number.isFinite(number) ? number : 0
   })
 }
@@ -360,16 +363,38 @@ const NAME = /^#?[a-z\d-]+$/
 const textsIn = (value: unknown): string[] =>
   typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
 
+/** Frequent in other languages that are written with Latin letters, and hardly ever English. */
+const ELSEWHERE = new Set(
+  `le la les des du et une est dans pour sur der die das und ist ein eine den von mit für auf nicht el los las del que es
+una con por para il che di della sono per o os da uma não em het een van zijn dit och att som av är`.split(/\s/),
+)
+const ENGLISH = new Set(
+  "the and of to is are a in it for with was on that we you our your at by from how what".split(" "),
+)
+
 /**
- * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * What a template says of its own is Chinese, English, or left out, as `language` says or as most of what the scene
  * shows and speaks. A Japanese or Korean text holds Han characters too.
  */
-function isChinese({ params, sentences }: SceneInput): boolean {
-  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+function languageOf({ params, sentences }: SceneInput): "zh" | "en" | "other" {
+  if (params.language === "zh" || params.language === "en") return params.language
   const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
   const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
-  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
-  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+  const latin = count(/\p{sc=Latn}+/gu)
+  const [han, syllables] = [count(/\p{sc=Han}/gu), 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)]
+  const others = count(/[^\P{L}\p{sc=Latn}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  if (han >= latin + others + syllables) return "zh"
+  if (syllables + others > latin) return "other"
+  const words = said.toLowerCase().match(/\p{L}+/gu) ?? []
+  const foreign = words.filter(word => ELSEWHERE.has(word) || /[à-žß]/.test(word)).length
+  return foreign > words.filter(word => ENGLISH.has(word)).length ? "other" : "en"
+}
+
+type OwnWords = { (zh: string, en: string): string; <Words>(zh: Words, en: Words, others: Words): Words }
+
+function ownWords(input: SceneInput): OwnWords {
+  const language = languageOf(input)
+  return (zh: unknown, en: unknown, others: unknown = "") => ({ zh, en, other: others })[language] as any
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */

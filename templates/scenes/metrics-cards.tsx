@@ -36,9 +36,9 @@ export default function MetricsCards(input: SceneInput) {
   const { frame, durationInFrames, aspect, theme, params } = input
   const { box } = useScene(input)
   const slots = assets(input)
-  const chinese = isChinese(input)
+  const own = ownWords(input)
   const heading = textOf(params.heading)
-  const metrics = metricsOf(params.metrics, chinese)
+  const metrics = metricsOf(params.metrics, own)
   const scales = scalesOf(metrics)
 
   const unit = Math.min(box.width / 900, box.height / 720)
@@ -81,7 +81,7 @@ export default function MetricsCards(input: SceneInput) {
         <Card
           key={i}
           metric={metric}
-          chinese={chinese}
+          own={own}
           scale={scales.get(metric.unit) ?? 1}
           value={shareOf(input, i, metrics.length)}
           left={box.left + (i % columns) * (width + gap)}
@@ -108,7 +108,7 @@ type Metric = {
 
 type CardProps = {
   metric: Metric
-  chinese: boolean
+  own: OwnWords
   /** The value that fills the bar. */
   scale: number
   /** How far the card has come in. */
@@ -122,7 +122,7 @@ type CardProps = {
   input: SceneInput
 }
 
-function Card({ metric, chinese, scale, value, left, top, width, height, unit, picture, input }: CardProps) {
+function Card({ metric, own, scale, value, left, top, width, height, unit, picture, input }: CardProps) {
   const { accent, text, muted } = input.theme
   const { compareTo } = metric
   const padding = Math.min(30 * unit, height * 0.13)
@@ -138,7 +138,8 @@ function Card({ metric, chinese, scale, value, left, top, width, height, unit, p
   const number = String(metric.value)
   // A long number becomes smaller together with its unit.
   const shrink = Math.min(1, beside / (emsOf(number) * numberSize + 8 * unit + emsOf(metric.unit) * unitSize))
-  const comparison = `${metric.comparisonLabel}${chinese ? "：" : ": "}${compareTo}${metric.unit}`
+  const gap = /^\p{L}/u.test(metric.unit) ? own("", " ", " ") : ""
+  const comparison = `${metric.comparisonLabel && metric.comparisonLabel + own("：", ": ", ": ")}${compareTo}${gap}${metric.unit}`
 
   return (
     <div
@@ -223,7 +224,7 @@ function Card({ metric, chinese, scale, value, left, top, width, height, unit, p
         <Bar share={(Math.abs(metric.value) / scale) * value} color={accent} track={muted} unit={unit} />
         {compareTo !== undefined && (
           <div style={{ fontSize: Math.min(17 * unit, height * 0.08) }}>
-            {chinese ? "本期｜条长表示绝对值" : "Now | bars show absolute values"}
+            {own("本期｜条长表示绝对值", "Now | bars show absolute values")}
           </div>
         )}
       </div>
@@ -247,7 +248,7 @@ const visible = (asset?: SceneAsset) => (asset?.kind === "audio" ? undefined : a
 const finite = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value)
 
 /** What has no number is left out rather than drawn as 0. */
-function metricsOf(value: unknown, chinese: boolean): Metric[] {
+function metricsOf(value: unknown, own: OwnWords): Metric[] {
   const entries: Partial<Record<keyof Metric, unknown>>[] = Array.isArray(value) ? value.slice(0, 4) : []
   return entries.flatMap(entry => {
     if (!finite(entry?.value)) return []
@@ -257,7 +258,7 @@ function metricsOf(value: unknown, chinese: boolean): Metric[] {
       value,
       unit: textOf(unit),
       compareTo: finite(compareTo) ? compareTo : undefined,
-      comparisonLabel: textOf(comparisonLabel ?? (chinese ? "对照" : "Compared with")),
+      comparisonLabel: textOf(comparisonLabel ?? own("对照", "Compared with")),
       icon: typeof icon === "string" ? icon : undefined,
     }
   })
@@ -363,15 +364,37 @@ const NAME = /^#?[a-z\d-]+$/
 const textsIn = (value: unknown): string[] =>
   typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
 
+/** Frequent in other languages that are written with Latin letters, and hardly ever English. */
+const ELSEWHERE = new Set(
+  `le la les des du et une est dans pour sur der die das und ist ein eine den von mit für auf nicht el los las del que es
+una con por para il che di della sono per o os da uma não em het een van zijn dit och att som av är`.split(/\s/),
+)
+const ENGLISH = new Set(
+  "the and of to is are a in it for with was on that we you our your at by from how what".split(" "),
+)
+
 /**
- * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * What a template says of its own is Chinese, English, or left out, as `language` says or as most of what the scene
  * shows and speaks. A Japanese or Korean text holds Han characters too.
  */
-function isChinese({ params, sentences }: SceneInput): boolean {
-  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+function languageOf({ params, sentences }: SceneInput): "zh" | "en" | "other" {
+  if (params.language === "zh" || params.language === "en") return params.language
   const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
   const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
-  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
-  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+  const latin = count(/\p{sc=Latn}+/gu)
+  const [han, syllables] = [count(/\p{sc=Han}/gu), 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)]
+  const others = count(/[^\P{L}\p{sc=Latn}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  if (han >= latin + others + syllables) return "zh"
+  if (syllables + others > latin) return "other"
+  const words = said.toLowerCase().match(/\p{L}+/gu) ?? []
+  const foreign = words.filter(word => ELSEWHERE.has(word) || /[à-žß]/.test(word)).length
+  return foreign > words.filter(word => ENGLISH.has(word)).length ? "other" : "en"
+}
+
+type OwnWords = { (zh: string, en: string): string; <Words>(zh: Words, en: Words, others: Words): Words }
+
+function ownWords(input: SceneInput): OwnWords {
+  const language = languageOf(input)
+  return (zh: unknown, en: unknown, others: unknown = "") => ({ zh, en, other: others })[language] as any
 }
 // end of kit

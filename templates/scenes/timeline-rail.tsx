@@ -63,9 +63,9 @@ export default function TimelineRail(input: SceneInput) {
   const { t, box, reveal, fadeOut } = useScene(input)
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const chinese = isChinese(input)
-  const heading = clipped(params.heading, 18, chinese ? meta.params.heading.default : "How it was made")
-  const events = eventsOf(params.events, chinese)
+  const own = ownWords(input)
+  const heading = clipped(params.heading, 18, own(meta.params.heading.default, "How it was made"))
+  const events = eventsOf(params.events, own)
   const portrait = aspect === "portrait"
   const unit = Math.min(W / 1000, H / 670)
 
@@ -161,7 +161,7 @@ export default function TimelineRail(input: SceneInput) {
             )
           })}
           <text y={H} fontSize={Math.max(16 * unit, 18)} letterSpacing="0.16em" fill={theme.muted}>
-            {chinese ? `编年 / ${events.length} 个节点` : `CHRONICLE / ${events.length} MOMENTS`}
+            {own(`编年 / ${events.length} 个节点`, `CHRONICLE / ${events.length} MOMENTS`)}
           </text>
         </svg>
       </div>
@@ -193,17 +193,23 @@ const MAKING = [
   { time: "03", label: "Draw it" },
 ]
 
-function eventsOf(value: unknown, chinese: boolean) {
+function eventsOf(value: unknown, own: OwnWords) {
   const entries: unknown[] = Array.isArray(value) ? value.slice(0, 5) : []
   const events = entries.flatMap((entry, i) => {
     if (typeof entry !== "object" || !entry) return []
     const { time, label } = entry as Record<string, unknown>
     return {
       time: clipped(time, 8, String(i + 1).padStart(2, "0")),
-      label: clipped(label, 12, chinese ? "未命名节点" : "Untitled"),
+      label: clipped(label, 12, own("未命名节点", "Untitled")),
     }
   })
-  return events.length ? events : chinese ? meta.params.events.default : MAKING
+  return events.length
+    ? events
+    : own(
+        meta.params.events.default,
+        MAKING,
+        MAKING.map(({ time }) => ({ time, label: "" })),
+      )
 }
 
 // kit kit/text.tsx
@@ -213,16 +219,38 @@ const NAME = /^#?[a-z\d-]+$/
 const textsIn = (value: unknown): string[] =>
   typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
 
+/** Frequent in other languages that are written with Latin letters, and hardly ever English. */
+const ELSEWHERE = new Set(
+  `le la les des du et une est dans pour sur der die das und ist ein eine den von mit für auf nicht el los las del que es
+una con por para il che di della sono per o os da uma não em het een van zijn dit och att som av är`.split(/\s/),
+)
+const ENGLISH = new Set(
+  "the and of to is are a in it for with was on that we you our your at by from how what".split(" "),
+)
+
 /**
- * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * What a template says of its own is Chinese, English, or left out, as `language` says or as most of what the scene
  * shows and speaks. A Japanese or Korean text holds Han characters too.
  */
-function isChinese({ params, sentences }: SceneInput): boolean {
-  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+function languageOf({ params, sentences }: SceneInput): "zh" | "en" | "other" {
+  if (params.language === "zh" || params.language === "en") return params.language
   const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
   const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
-  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
-  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+  const latin = count(/\p{sc=Latn}+/gu)
+  const [han, syllables] = [count(/\p{sc=Han}/gu), 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)]
+  const others = count(/[^\P{L}\p{sc=Latn}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  if (han >= latin + others + syllables) return "zh"
+  if (syllables + others > latin) return "other"
+  const words = said.toLowerCase().match(/\p{L}+/gu) ?? []
+  const foreign = words.filter(word => ELSEWHERE.has(word) || /[à-žß]/.test(word)).length
+  return foreign > words.filter(word => ENGLISH.has(word)).length ? "other" : "en"
+}
+
+type OwnWords = { (zh: string, en: string): string; <Words>(zh: Words, en: Words, others: Words): Words }
+
+function ownWords(input: SceneInput): OwnWords {
+  const language = languageOf(input)
+  return (zh: unknown, en: unknown, others: unknown = "") => ({ zh, en, other: others })[language] as any
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */

@@ -49,10 +49,10 @@ export default function UiMorph(input: SceneInput) {
   const { t, box, fadeOut } = useScene(input)
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
-  const chinese = isChinese(input)
-  const heading = clipped(params.heading, 17, chinese ? meta.params.heading.default : "An idea forms")
-  const from = clipped(params.from, 10, chinese ? meta.params.from.default : "Rough")
-  const to = clipped(params.to, 10, chinese ? meta.params.to.default : "Clear")
+  const own = ownWords(input)
+  const heading = clipped(params.heading, 17, own(meta.params.heading.default, "An idea forms"))
+  const from = clipped(params.from, 10, own(meta.params.from.default, "Rough"))
+  const to = clipped(params.to, 10, own(meta.params.to.default, "Clear"))
 
   const morph = ease((t - (sentences[0]?.start ?? 0)) / 1.9)
   const unit = Math.min(W / 1000, H / 660)
@@ -80,7 +80,7 @@ export default function UiMorph(input: SceneInput) {
         <Screen
           from={from}
           to={to}
-          chinese={chinese}
+          own={own}
           morph={morph}
           width={W}
           height={H}
@@ -100,7 +100,7 @@ export default function UiMorph(input: SceneInput) {
           }}
         >
           {from} <span style={{ color: theme.accent }}>→</span> {to}
-          {`\u3000·\u3000${chinese ? "视频示意动画" : "UI concept animation"}`}
+          {own("\u3000·\u3000视频示意动画", "\u3000·\u3000UI concept animation")}
         </div>
       </div>
     </div>
@@ -110,7 +110,7 @@ export default function UiMorph(input: SceneInput) {
 type ScreenProps = {
   from: string
   to: string
-  chinese: boolean
+  own: OwnWords
   morph: number
   width: number
   height: number
@@ -120,7 +120,7 @@ type ScreenProps = {
 }
 
 /** The window; what is in it goes from one layout to the other. */
-function Screen({ from, to, chinese, morph, width: W, height: H, unit, small, theme }: ScreenProps) {
+function Screen({ from, to, own, morph, width: W, height: H, unit, small, theme }: ScreenProps) {
   const { accent, text, muted } = theme
   const frame = { x: 0.08 * W, y: 0.25 * H, width: 0.84 * W, height: 0.59 * H }
   const pad = Math.min(0.08 * frame.width, 0.11 * frame.height)
@@ -168,7 +168,7 @@ function Screen({ from, to, chinese, morph, width: W, height: H, unit, small, th
         fontSize={0.75 * small}
         fill={muted}
       >
-        {chinese ? "动态研究 / 01" : "MOTION STUDY / 01"}
+        {own("动态研究 / 01", "MOTION STUDY / 01")}
       </text>
 
       <text {...label} fill={text} opacity={1 - morph}>
@@ -254,16 +254,38 @@ const NAME = /^#?[a-z\d-]+$/
 const textsIn = (value: unknown): string[] =>
   typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
 
+/** Frequent in other languages that are written with Latin letters, and hardly ever English. */
+const ELSEWHERE = new Set(
+  `le la les des du et une est dans pour sur der die das und ist ein eine den von mit für auf nicht el los las del que es
+una con por para il che di della sono per o os da uma não em het een van zijn dit och att som av är`.split(/\s/),
+)
+const ENGLISH = new Set(
+  "the and of to is are a in it for with was on that we you our your at by from how what".split(" "),
+)
+
 /**
- * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * What a template says of its own is Chinese, English, or left out, as `language` says or as most of what the scene
  * shows and speaks. A Japanese or Korean text holds Han characters too.
  */
-function isChinese({ params, sentences }: SceneInput): boolean {
-  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+function languageOf({ params, sentences }: SceneInput): "zh" | "en" | "other" {
+  if (params.language === "zh" || params.language === "en") return params.language
   const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
   const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
-  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
-  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+  const latin = count(/\p{sc=Latn}+/gu)
+  const [han, syllables] = [count(/\p{sc=Han}/gu), 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)]
+  const others = count(/[^\P{L}\p{sc=Latn}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  if (han >= latin + others + syllables) return "zh"
+  if (syllables + others > latin) return "other"
+  const words = said.toLowerCase().match(/\p{L}+/gu) ?? []
+  const foreign = words.filter(word => ELSEWHERE.has(word) || /[à-žß]/.test(word)).length
+  return foreign > words.filter(word => ENGLISH.has(word)).length ? "other" : "en"
+}
+
+type OwnWords = { (zh: string, en: string): string; <Words>(zh: Words, en: Words, others: Words): Words }
+
+function ownWords(input: SceneInput): OwnWords {
+  const language = languageOf(input)
+  return (zh: unknown, en: unknown, others: unknown = "") => ({ zh, en, other: others })[language] as any
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */

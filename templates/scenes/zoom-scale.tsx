@@ -57,9 +57,9 @@ export default function ZoomScale(input: SceneInput) {
   const { width: W, height: H } = box
   const theme = meta.themes.find(({ id }) => id === params.palette) ?? input.theme
   const { accent, text, muted } = theme
-  const chinese = isChinese(input)
-  const heading = clipped(params.heading, 17, chinese ? meta.params.heading.default : "Inside a melody")
-  const levels = levelsOf(params.levels, chinese).map((level, i) => `0${i + 1} / ${level}`)
+  const own = ownWords(input)
+  const heading = clipped(params.heading, 17, own(meta.params.heading.default, "Inside a melody"))
+  const levels = levelsOf(params.levels, own).map((level, i) => `0${i + 1} / ${level}`)
 
   // From the whole at 0 to the detail at 2. A level lights up a little before the lens is there.
   const phase = 2 * ease((t - (sentences[0]?.start ?? 0)) / 2.1)
@@ -134,7 +134,7 @@ export default function ZoomScale(input: SceneInput) {
             )
           })}
           <text y={H} fontSize={0.8 * small} letterSpacing="0.08em" fill={muted}>
-            {chinese ? "概念层级 · 非物理比例" : "Concept levels · not to scale"}
+            {own("概念层级 · 非物理比例", "Concept levels · not to scale")}
           </text>
         </svg>
       </div>
@@ -207,8 +207,8 @@ function Lens({ x, y, radius, phase, active, unit, theme: { accent } }: LensProp
   )
 }
 
-function levelsOf(value: unknown, chinese: boolean): string[] {
-  const defaults = chinese ? meta.params.levels.default : ["Song", "Phrase", "Note"]
+function levelsOf(value: unknown, own: OwnWords): string[] {
+  const defaults = own(meta.params.levels.default, ["Song", "Phrase", "Note"], ["", "", ""])
   return Array.isArray(value) && value.length === 3 ? value.map((level, i) => clipped(level, 8, defaults[i])) : defaults
 }
 
@@ -219,16 +219,38 @@ const NAME = /^#?[a-z\d-]+$/
 const textsIn = (value: unknown): string[] =>
   typeof value === "string" ? [value] : Object.values(value ?? {}).flatMap(textsIn)
 
+/** Frequent in other languages that are written with Latin letters, and hardly ever English. */
+const ELSEWHERE = new Set(
+  `le la les des du et une est dans pour sur der die das und ist ein eine den von mit für auf nicht el los las del que es
+una con por para il che di della sono per o os da uma não em het een van zijn dit och att som av är`.split(/\s/),
+)
+const ENGLISH = new Set(
+  "the and of to is are a in it for with was on that we you our your at by from how what".split(" "),
+)
+
 /**
- * Whether a template's own words are Chinese ones, or else English: as `language` says, or as most of what the scene
+ * What a template says of its own is Chinese, English, or left out, as `language` says or as most of what the scene
  * shows and speaks. A Japanese or Korean text holds Han characters too.
  */
-function isChinese({ params, sentences }: SceneInput): boolean {
-  if (params.language === "zh" || params.language === "en") return params.language === "zh"
+function languageOf({ params, sentences }: SceneInput): "zh" | "en" | "other" {
+  if (params.language === "zh" || params.language === "en") return params.language
   const said = [...textsIn(params).filter(text => !NAME.test(text)), ...sentences.map(({ text }) => text)].join(" ")
   const count = (pattern: RegExp) => said.match(pattern)?.length ?? 0
-  const others = count(/[^\P{L}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
-  return count(/\p{sc=Han}/gu) >= others + 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)
+  const latin = count(/\p{sc=Latn}+/gu)
+  const [han, syllables] = [count(/\p{sc=Han}/gu), 5 * count(/[\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/gu)]
+  const others = count(/[^\P{L}\p{sc=Latn}\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]+/gu)
+  if (han >= latin + others + syllables) return "zh"
+  if (syllables + others > latin) return "other"
+  const words = said.toLowerCase().match(/\p{L}+/gu) ?? []
+  const foreign = words.filter(word => ELSEWHERE.has(word) || /[à-žß]/.test(word)).length
+  return foreign > words.filter(word => ENGLISH.has(word)).length ? "other" : "en"
+}
+
+type OwnWords = { (zh: string, en: string): string; <Words>(zh: Words, en: Words, others: Words): Words }
+
+function ownWords(input: SceneInput): OwnWords {
+  const language = languageOf(input)
+  return (zh: unknown, en: unknown, others: unknown = "") => ({ zh, en, other: others })[language] as any
 }
 
 /** Letters, digits and blanks: three take the place of one Han character, for which the limits are made. */

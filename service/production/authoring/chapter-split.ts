@@ -41,6 +41,18 @@ export function headingLevel(line: string): number {
   return /^(?:\d{1,2}[.、．]\s*[^\d\s]\S|（[一二三四五六七八九十]+）\S{2})/.test(text) ? 2 : 0
 }
 
+/** Markdown also underlines its headings, and a comment in its code looks like one. */
+function levelsOf(lines: string[]): number[] {
+  let isCode = false
+  return lines.map((line, at) => {
+    const isFence = /^\s*(?:```|~~~)/.test(line)
+    if (isFence) isCode = !isCode
+    if (isFence || isCode) return 0
+    const underline = !lines[at - 1]?.trim() && line.trim() && /^(=|-)\1{2,}$/.exec(lines[at + 1]?.trim() ?? "")?.[1]
+    return underline ? (underline === "=" ? 1 : 2) : headingLevel(line)
+  })
+}
+
 /** Null for a text that is written in one piece. `maxChapters` only sets how small a chapter may be. */
 export function splitChapters(text: string, { minChars = CHAPTER_MIN_CHARS, maxChapters = 8 } = {}): Chapter[] | null {
   const size = sizeOf(text)
@@ -53,7 +65,7 @@ export function splitChapters(text: string, { minChars = CHAPTER_MIN_CHARS, maxC
 
 function sectionsOf(text: string, depth: number): Part[] {
   const lines = text.split("\n")
-  const levels = lines.map(headingLevel)
+  const levels = levelsOf(lines)
   const starts = levels.flatMap((level, at) => (level >= 1 && level <= depth ? [at] : []))
   const hasTitle = depth === 2 && levels[starts[0]] === 1 && levels.filter(level => level === 1).length === 1
   if (hasTitle) starts.shift()

@@ -28,6 +28,10 @@ test("a long text is cut at its headings, else between its paragraphs", () => {
   assert.deepEqual(sectionsOf(headed(1000, 1000, 1000, 1000)), ["节1", "节2", "节3", "节4"])
   assert.deepEqual(sectionsOf(headed(300, 600, 1500, 1300, 300)), ["节1+节2", "节3", "节4+节5"])
   assert.match(splitChapters(headed(2000, 2000))![0].text, /^# 报告\n## 节1/)
+  const underlined = ["One", "Two", "Three"].map(
+    title => `${title}\n---\n\`\`\`\n# a comment\n\`\`\`\n${words(1100)}\n`,
+  )
+  assert.deepEqual(sectionsOf(underlined.join("\n")), ["One", "Two", "Three"])
   assert.deepEqual(sectionsOf(Array(5).fill(words(1000)).join("\n\n")), ["第一部分", "第二部分", "第三部分"])
   assert.deepEqual(sectionsOf(Array(3).fill(words(1300)).join("\n")), ["第一部分", "第二部分", "第三部分"])
   for (const whole of [words(9000), `${"𠀀".repeat(1499)}\n\n${"𠀀".repeat(1499)}`])

@@ -6,6 +6,7 @@ import { test } from "node:test"
 import { appDir } from "../../base/disk/paths.ts"
 import { getExtractProvider, inspectExtractProviders } from "./index.ts"
 import { extractWithPdfLayout, layoutPdfPage } from "./pdf.ts"
+import { inReadingOrder } from "./reading-order.ts"
 
 const REPORT = join(appDir(), "service", "documents", "fixtures", "report.pdf")
 const item = (str: string, x: number, y: number, height = 10) => ({
@@ -58,6 +59,22 @@ test("columns are read one after the other", async t => {
   writeFileSync(file, `%PDF-1.4\n${body}\ntrailer<</Root 1 0 R/Size 6>>\n%%EOF`)
   const text = await getExtractProvider().extractPdf(file)
   assert.equal(text.trim().replace(/\s+/g, " "), columns.flat().join(" "))
+})
+
+test("a file's own order counts where only single lines differ from it", () => {
+  const [left, right] = [
+    ["The sea comes", "and goes", "twice a day"],
+    ["Fishermen", "leave with", "the first light"],
+  ]
+  const inOrder = [...left, ...right].join("\n")
+  const cases = [
+    { arranged: ["Fishermen", ...left, ...right.slice(1)], stored: inOrder, text: inOrder },
+    { arranged: left.map((line, row) => `${line} ${right[row]}`), stored: inOrder, text: inOrder },
+    { arranged: ["Year", "2022", "", "Rain", "812"], stored: "Year Rain\n2022 812", text: "Year Rain\n2022 812" },
+    { arranged: [...left, ...right], stored: [...right, ...left].join("\n"), text: inOrder },
+    { arranged: left, stored: left.join("\n").replaceAll(" ", ""), text: left.join("\n") },
+  ]
+  for (const { arranged, stored, text } of cases) assert.equal(inReadingOrder(arranged.join("\n"), stored).trim(), text)
 })
 
 test("a missing program or an unknown engine is named", async t => {

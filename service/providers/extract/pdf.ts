@@ -7,6 +7,7 @@ import { assertCan } from "../../base/channel.ts"
 import { messageOf, run } from "../../base/common.ts"
 import { codeOf, failure } from "../../base/messages/failure.ts"
 import { layoutPdfPage, type PdfTextItem } from "./pdf-layout.ts"
+import { inReadingOrder } from "./reading-order.ts"
 
 export { layoutPdfPage }
 
@@ -28,8 +29,11 @@ export async function extractWithPdftotext(file: string): Promise<string> {
   assertCan("pdfImport")
   assertCan("optionalExecutables")
   try {
-    // In reading order. With "-layout" the lines of columns that stand side by side run into each other.
-    return (await run("pdftotext", [resolve(file), "-"])).stdout
+    // With "-layout" the lines of columns that stand side by side would run into each other.
+    const [arranged, stored] = await Promise.all(
+      [[], ["-raw"]].map(how => run("pdftotext", [...how, resolve(file), "-"])),
+    )
+    return inReadingOrder(arranged.stdout, stored.stdout)
   } catch (cause) {
     if (codeOf(cause) !== "ENOENT") throw cause
     throw failure(
