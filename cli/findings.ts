@@ -1,5 +1,6 @@
-// Failures, warnings and stages as a terminal shows them. The service words them in Chinese; for others the pages'
-// English text for the code stands first; codes that no page translates have theirs under "command_".
+// Failures, warnings and stages as a terminal shows them. The service words them in Chinese; others read the catalogue's
+// English sentence, and of the Chinese line what it quotes.
+import { findingKeys, foreignWords } from "../contracts/foreign-words.ts"
 import { fillText } from "../service/base/messages/source-status.ts"
 import { errorCodeForMessage, stageKeyForText, stageParamsForText } from "../service/base/messages/ui-text-codes.ts"
 import englishTexts from "../web/locales/en/errors.json"
@@ -14,6 +15,10 @@ export type Finding = {
   file?: string | null
   line?: number | null
   params?: Record<string, string | number>
+  errorKey?: string
+  runtimeCode?: string
+  /** What a scene's code may not use. */
+  api?: string
 }
 
 const ENGLISH = new Map<string, unknown>(Object.entries(englishTexts))
@@ -25,15 +30,20 @@ function english(key: string | undefined, params?: Finding["params"] | null): st
   return filled && !/\{\w+\}/.test(filled) ? filled : undefined
 }
 
-export function findingText({ message, code, hint, sceneId, path, file, line, params }: Finding): string {
-  const spot = file ? [file, line].filter(Boolean).join(":") : path
-  const place = [sceneId && say(`幕 ${sceneId}`, `scene ${sceneId}`), spot].filter(Boolean).join(", ")
+export function findingText(finding: Finding): string {
+  const { message, code, hint = "", sceneId, path, file, line, params } = finding
   const values = { field: path ?? "", sceneId: sceneId ?? "", ...params }
-  // Several refusals may share one code: the message tells them apart.
-  const keys = [errorCodeForMessage(message), code, `command_${code}`]
-  const summary = speaksChinese() ? undefined : keys.map(key => english(key, values)).find(Boolean)
-  const own = code ? message + say(`（${code}）`, ` (${code})`) : message
-  return (place && place + say("：", ": ")) + [summary, own, hint].filter(Boolean).join("\n  ")
+  const keys = [finding.errorKey, errorCodeForMessage(message), ...findingKeys(finding)]
+  const sentence = speaksChinese() ? undefined : keys.map(key => english(key, values)).find(Boolean)
+
+  const spot = file ? [file, line].filter(Boolean).join(":") : path
+  const isNamed = sentence?.startsWith(`${spot} `)
+  const place = [sceneId && say(`幕 ${sceneId}`, `scene ${sceneId}`), !isNamed && spot].filter(Boolean).join(", ")
+  const said = (sentence ?? message) + (code ? say(`（${code}）`, ` (${code})`) : "")
+  const detail = sentence && (finding.api ?? foreignWords(message))
+  const isNew = detail && !sentence.includes(detail)
+  const advice = speaksChinese() || foreignWords(hint) === hint
+  return (place && place + say("：", ": ")) + [said, isNew && detail, advice && hint].filter(Boolean).join("\n  ")
 }
 
 /** A module that several scenes share is found wrong once for each of them. */

@@ -1,6 +1,10 @@
+import { createEnvironmentErrors } from "../contracts/environment-errors.ts"
+import { statusTextIn } from "../service/base/messages/source-status.ts"
 import { storyboardImportError } from "../service/production/works/storyboard-import.ts"
+import statusTexts from "../web/locales/en/status.json"
 import { distinctFindings, type Finding, findingText } from "./findings.ts"
 import { say, speaksChinese } from "./language.ts"
+import { tell } from "./service-log.ts"
 
 /** What the system, the browser and ffmpeg say of a disk, and what its owner can do. */
 const DISK_HINTS: [RegExp, hint: string, english: string][] = [
@@ -15,6 +19,9 @@ const DISK_HINTS: [RegExp, hint: string, english: string][] = [
     "This place can't be written to. Check its permissions, or choose other folders with PXN_WORKSPACE and PXN_DATA.",
   ],
 ]
+
+/** What this machine lacks has its sentence, with the name of the part, in the pages' catalogue. */
+const { environmentFailure } = createEnvironmentErrors(statusTextIn(statusTexts))
 
 export function reportFailure(error: unknown, asJson: boolean): void {
   const { jobId } = (error ?? {}) as { jobId?: string }
@@ -32,9 +39,11 @@ export function reportFailure(error: unknown, asJson: boolean): void {
     englishHint?: string
   }
   const own = speaksChinese() ? hint : (englishHint ?? hint)
+  const missing = errors || speaksChinese() ? null : environmentFailure(error)
   for (const entry of distinctFindings(findings)) {
     const disk = diskHint(entry)
-    console.error(findingText({ params, ...entry, hint: disk ? say(disk[1], disk[2]) : errors ? entry.hint : own }))
+    const advised = { params, ...entry, hint: disk ? say(disk[1], disk[2]) : errors ? entry.hint : own }
+    tell(missing && !disk ? `${missing.userMessage} (${missing.code})` : findingText(advised))
   }
-  if (jobId) console.error(say(`没有做完的作品留着，编号 ${jobId}。`, `The unfinished work is kept as ${jobId}.`))
+  if (jobId) tell(say(`没有做完的作品留着，编号 ${jobId}。`, `The unfinished work is kept as ${jobId}.`))
 }

@@ -2,12 +2,14 @@
 
 import { setTimeout as delay } from "node:timers/promises"
 import type { JobRecord } from "../contracts/job.ts"
+import { fieldsOf } from "../contracts/values.ts"
 import { failure } from "../service/base/messages/failure.ts"
 import { processingOwnerAlive } from "../service/base/processes/processing-lock.ts"
 import { findingsInMessage } from "../service/scenes/code/scene-code-invalid.ts"
 import { jobService } from "../service/tasks/job-service.ts"
 import { getJob } from "../service/workspace/jobs/job-store.ts"
 import { stageLine } from "./findings.ts"
+import { tell } from "./service-log.ts"
 
 const SIGNALS = { SIGINT: 130, SIGTERM: 143, SIGHUP: 129 }
 const LOOK_EVERY_MS = 50
@@ -29,7 +31,7 @@ export async function runProduction(id: string, { compileOnly = false } = {}): P
   const startedAt = new Date().toISOString()
   const release = cancelOnSignal(id)
   try {
-    await jobService.enqueue(id, { fromStoryboard: true, compileOnly, onProgress() {} })
+    await jobService.enqueue(id, { fromStoryboard: true, compileOnly })
     while (jobService.queued.has(id)) await delay(LOOK_EVERY_MS)
   } finally {
     line.end()
@@ -49,7 +51,7 @@ export async function runProduction(id: string, { compileOnly = false } = {}): P
 function cancelOnSignal(id: string): () => void {
   const cancel = (signal: NodeJS.Signals) => {
     process.exitCode = SIGNALS[signal as keyof typeof SIGNALS]
-    jobService.cancel(id).catch(error => console.error((error as Error).message))
+    jobService.cancel(id).catch(error => tell(error.message))
   }
   const signals = Object.keys(SIGNALS) as NodeJS.Signals[]
   for (const signal of signals) process.once(signal, cancel)
@@ -62,7 +64,9 @@ function cancelOnSignal(id: string): () => void {
 function failureOf({ error, errorDetail, stage }: JobRecord): Error {
   const message: string = error || stage
   const errors = findingsInMessage(message)
-  return failure(message, errors.length ? { code: "SCENE_CODE_INVALID", errors } : { code: errorDetail?.code })
+  if (errors.length) return failure(message, { code: "SCENE_CODE_INVALID", errors })
+  const { code, component, engine } = fieldsOf(errorDetail)
+  return failure(message, { code: typeof code === "string" ? code : undefined, component, engine })
 }
 
 /** One line that renews itself on a terminal; in a log, a line for each new step. */

@@ -155,14 +155,17 @@ test("a video that is gone is not called exported because an earlier film is the
   assert.match(lastExportError.message, /^找不到来源视频/)
 })
 
-test("people are answered in English unless they read Chinese, and a failure keeps its own words", () => {
+test("people are answered in English unless they read Chinese", () => {
   assert.doesNotMatch(typed(["--help"], "de_DE.UTF-8").text, /\p{Script=Han}/u)
   assert.match(typed(["--help"], "zh_CN.UTF-8").text, /把作品导出为 MP4/)
-  assert.match(
-    typed(["export", "work"]).text,
-    /^work: [A-Z][^\p{Script=Han}]+\n {2}没有找到作品 work \(JOB_NOT_FOUND\)/u,
-  )
+  assert.match(typed(["export", "work"]).text, /^work: [A-Z][^\p{Script=Han}]+ \(JOB_NOT_FOUND\)\n$/u)
   assert.match(typed(["export", "work"], "zh_TW.UTF-8").text, /^work：没有找到作品 work（JOB_NOT_FOUND）/)
+  const twins = { id: "a", title: 3, component: { id: "scene.nothing" }, sound: "" }
+  write("wrong.json", JSON.stringify({ contractVersion: 3, scenes: [twins, twins] }))
+  const { text } = typed(["import", "wrong.json"])
+  assert.doesNotMatch(text, /\p{Script=Han}/u)
+  for (const line of ["title is missing.", "title must be of the JSON type “string”.", "no such field here: sound"])
+    assert.ok(text.includes(line), text)
 })
 
 test("a scene that can't be drawn is named with its line, and neither import nor export is called good", async () => {

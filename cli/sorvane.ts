@@ -6,6 +6,7 @@ import { parseArgs } from "node:util"
 import { codeOf } from "../service/base/messages/failure.ts"
 import { COMMANDS, type Command, help, helpOf, usageOf } from "./commands.ts"
 import { say } from "./language.ts"
+import { keepServiceLog, tell } from "./service-log.ts"
 import { WRONG_USAGE, wrongUsage } from "./usage.ts"
 
 const HELP = ["--help", "-h"]
@@ -30,6 +31,8 @@ export async function main(args: string[]): Promise<number> {
     const { operands, options } = readArguments(COMMANDS[name], args.slice(name.split(" ").length))
     const { assertCan } = await import("../service/base/channel.ts")
     assertCan("cli")
+    // The log of a server is read by whoever runs it, and has its place.
+    if (name !== "mcp") keepServiceLog()
     const answer = await COMMANDS[name].run(operands, options)
     if (answer) console.log(asJson ? JSON.stringify(answer.body, null, 2) : answer.text)
     return answer?.body.ok === false ? 1 : 0
@@ -81,7 +84,7 @@ function reportMisuse({ message, english }: ReturnType<typeof wrongUsage>, meant
   const englishHint = usage ? `Usage: ${usage}` : "sorvane --help lists all commands."
   const error = { sceneId: null, path: "", code: WRONG_USAGE, message, hint, nextActions: [] }
   if (asJson) console.log(JSON.stringify({ ok: false, errors: [error], warnings: [] }, null, 2))
-  else console.error(say(`${message}\n${hint}`, `${english}\n${englishHint}`))
+  else tell(say(`${message}\n${hint}`, `${english}\n${englishHint}`))
 }
 
 /** Also when the command was started through a symbolic link. */

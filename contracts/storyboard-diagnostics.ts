@@ -18,6 +18,8 @@ export type StoryboardIssue = {
 }
 
 type Text = { message: string; hint: string }
+/** The sentence for readers of any language, as far as one is more exact than that of SCHEMA_INVALID. */
+type Sentence = { errorKey?: string; params?: Record<string, string> }
 
 const TYPES: Record<string, { name: string; example?: string }> = {
   string: { name: "文字", example: '带双引号的文字，例如 "这里填写内容"' },
@@ -41,9 +43,34 @@ const CUSTOM_HINTS: [words: string, hint: string][] = [
   ["视频出点", "把 clip.endSeconds 改为大于 clip.startSeconds 的秒数。"],
 ]
 
+const CUSTOM_SENTENCES: [words: string, errorKey: string][] = [
+  ["场景编号重复", "SCHEMA_SAME_ID"],
+  ["请使用 2～", "SCHEMA_SCENE_COUNT"],
+]
+
 /** `path` is the issue's path as it is shown, `board` the whole input. */
 export function storyboardIssueText(issue: StoryboardIssue, board: unknown, path: string): Text & { detail: string } {
   return { ...textOf(issue, valueAt(board, issue.path), path || "内容"), detail: issue.message }
+}
+
+export function storyboardIssueSentence(issue: StoryboardIssue, board: unknown, path: string): Sentence {
+  const { code, origin, minimum, maximum, inclusive, message } = issue
+  const value = valueAt(board, issue.path)
+  const choices = issue.values ?? issue.options
+  if (value === undefined && (code === "invalid_type" || choices)) return { errorKey: "SCHEMA_MISSING" }
+  if (code === "invalid_type") return { errorKey: "SCHEMA_TYPE" }
+  if (choices) {
+    const named = path === "component.id" ? componentIds : choices
+    return { errorKey: "SCHEMA_CHOICE", params: { value: shown(value), choices: named.map(shown).join(", ") } }
+  }
+  if (code === "too_small" || code === "too_big") {
+    const errorKey = { string: "SCHEMA_TEXT_LENGTH", array: "SCHEMA_LIST_LENGTH" }[origin ?? ""] ?? "SCHEMA_NUMBER"
+    const [sign, limit] = code === "too_small" ? [inclusive ? "≥" : ">", minimum] : [inclusive ? "≤" : "<", maximum]
+    return { errorKey, params: { bound: `${sign} ${limit}` } }
+  }
+  if (code === "unrecognized_keys") return { errorKey: "SCHEMA_UNKNOWN_FIELD" }
+  const errorKey = CUSTOM_SENTENCES.find(([words]) => message.includes(words))?.[1]
+  return errorKey ? { errorKey, params: { value: shown(value) } } : {}
 }
 
 function textOf(issue: StoryboardIssue, value: unknown, field: string): Text {

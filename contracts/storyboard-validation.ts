@@ -12,7 +12,7 @@ import {
   templateSlots,
   type VisualStyle,
 } from "./storyboard.ts"
-import { type StoryboardIssue, shown, storyboardIssueText } from "./storyboard-diagnostics.ts"
+import { type StoryboardIssue, shown, storyboardIssueSentence, storyboardIssueText } from "./storyboard-diagnostics.ts"
 import { budgetWarnings, lengthWarnings } from "./storyboard-lengths.ts"
 import { type Fields, fieldsOf } from "./values.ts"
 
@@ -31,6 +31,8 @@ export type StoryboardDiagnostic = {
   similarity?: number
   closestMatchRange?: SourceRange | null
   params?: Record<string, string | number>
+  /** Of the sentence for readers, where `code` alone says too little. */
+  errorKey?: string
 }
 
 export type StoryboardValidation = {
@@ -88,18 +90,21 @@ function schemaErrors(board: unknown, scenes: Fields[]): StoryboardDiagnostic[] 
     const keys = issue.keys?.length === 1 ? issue.keys : []
     const path = [...(inScene ? inner : issue.path), ...keys].join(".")
     const { expected, minimum, maximum } = issue
+    const { errorKey, params } = storyboardIssueSentence(issue, board, path)
     return {
       sceneId: inScene ? idOf(scenes[sceneIndex]) : null,
       ...(inScene && { sceneIndex }),
       path,
       code: "SCHEMA_INVALID",
       ...storyboardIssueText(issue, board, path),
+      ...(errorKey && { errorKey }),
       params: {
         issue: issue.code,
         ...(expected !== undefined && { expected: String(expected) }),
         ...(minimum !== undefined && { minimum: String(minimum) }),
         ...(maximum !== undefined && { maximum: String(maximum) }),
         ...(issue.keys && { keys: issue.keys.join(", ") }),
+        ...params,
       },
     }
   })

@@ -9,6 +9,7 @@
     if (!sections.some((section) => section.id === id)) return;
     for (const section of sections) section.open = section.id === id;
     document.documentElement.lang = id.endsWith("-zh") ? "zh-CN" : "en";
+    document.title = document.querySelector(`h1 [lang="${document.documentElement.lang}"]`)?.textContent ?? "";
     if (fragment) requestAnimationFrame(() => document.getElementById(fragment)?.scrollIntoView({ block: "start" }));
   }
   document.getElementById("return-link")?.toggleAttribute("hidden", location.protocol === "file:");

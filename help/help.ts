@@ -1,4 +1,4 @@
-// Opens the manual that the page's address asks for.
+// Opens the manual that the page's address asks for. Of each text only the one in that manual's language is shown.
 function showManual(): void {
   const asked = new URLSearchParams(location.search)
   const guide = ["product", "agent"].find(name => name === asked.get("guide")) ?? "quick"
@@ -9,6 +9,7 @@ function showManual(): void {
   if (!sections.some(section => section.id === id)) return
   for (const section of sections) section.open = section.id === id
   document.documentElement.lang = id.endsWith("-zh") ? "zh-CN" : "en"
+  document.title = document.querySelector(`h1 [lang="${document.documentElement.lang}"]`)?.textContent ?? ""
   if (fragment) requestAnimationFrame(() => document.getElementById(fragment)?.scrollIntoView({ block: "start" }))
 }
 

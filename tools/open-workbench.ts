@@ -62,7 +62,7 @@ async function offerExample(): Promise<void> {
     if ((await listJobs()).length) return
     const { exampleWork } = await import("./example-film.ts")
     const { jobService } = await import("../service/tasks/job-service.ts")
-    await jobService.enqueue((await exampleWork()).id, { fromStoryboard: true, compileOnly: true, onProgress() {} })
+    await jobService.enqueue((await exampleWork()).id, { fromStoryboard: true, compileOnly: true })
   } catch (error) {
     const { message } = error as Error
     console.error(say(`没能添加示例作品：${message}`, `The example work could not be added: ${message}`))

@@ -45,12 +45,18 @@ test("an overdue draft asks, and its stop names the attempt", async () => {
   await page.locator("#storyboardWaitDialog").waitFor({ state: "hidden" })
 })
 
-test("an address that cannot be followed is told, and posts nothing", async () => {
+test("an address that cannot be followed is told, posts nothing, and leads home", async () => {
   const posted: string[] = []
   page.on("request", request => request.method() === "POST" && posted.push(request.url()))
-  for (const address of ["job=gone", "path=/a&path=/b", "sample=S107&language=fr"]) {
+  const reasons = {
+    "job=gone": "doesn’t exist",
+    "path=/a&path=/b": "names a parameter twice",
+    "sample=S107&language=fr": "Check what you entered",
+  }
+  for (const [address, reason] of Object.entries(reasons)) {
     await page.goto(`${origin}/?${address}`)
-    await shown("#toast", "didn’t start")
+    await shown("#toast", reason)
+    await page.locator("#createView").waitFor()
   }
   assert.deepEqual(posted, [])
 })

@@ -84,7 +84,8 @@ async function start(): Promise<void> {
   // Not waited for: a large library must not keep the first picture away.
   if (address.get("view") !== "assets") refreshAssets()
   startSettings().catch(error => toast(error.message))
-  await followAddress(address)
+  // What the address asks for may be gone; the workbench is there all the same.
+  await followAddress(address).catch(error => toast(error.message))
   showHomeUnlessElsewhere()
   void startLibrary(address)
 

@@ -30,6 +30,7 @@ export type OpenWork = JobRecord & {
   hasProject?: boolean
   /** Only in the page: its player was stopped because it no longer answered. */
   previewStopped?: boolean
+  previewFailed?: boolean
 }
 
 export type EditState = { storyboard: EditableStoryboard | null; settings: VideoSettings }

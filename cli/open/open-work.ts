@@ -33,10 +33,8 @@ export async function openWork(name: string, { at = "0", appOnly = false, entry 
   const [chinese, english] = message.split(" / ")
   const said =
     outcome.level === "none"
-      ? say(
-          "这里打不开浏览器。工作台已在运行，请打开：",
-          "No browser can be opened here. The workbench is running; open:",
-        )
+      ? // One may well be open: only this command can't start any, or send it there.
+        say("工作台已在运行，请在浏览器中打开：", "The workbench is running. Open this address in your browser:")
       : say(chinese, english)
   const ok = outcome.state !== "stale" && !errors.length
   return {

@@ -1,3 +1,4 @@
+import { foreignWords } from "../../contracts/foreign-words.ts"
 import type { SceneCodeFailureCode, SceneCodeTheme } from "../../contracts/scene-code.ts"
 import { useVideoConfig } from "../../engine/timeline/index.ts"
 import { FONT_STACK } from "../fonts.ts"
@@ -18,6 +19,9 @@ export function SceneCard({ code, message, theme }: SceneFailure & { theme: Scen
   const { width, height } = useVideoConfig()
   const text = useRuntimeText()
   const known = code in titles ? code : "CODE_SCENE_RENDER_ERROR"
+  const title = text(known, titles[known])
+  // In another language than the cards' own, of the reason only what isn't Chinese.
+  const reason = title === titles[known] ? message : foreignWords(message)
   const unit = Math.min(width, height) / 1080
   return (
     <div
@@ -44,8 +48,8 @@ export function SceneCard({ code, message, theme }: SceneFailure & { theme: Scen
           overflowWrap: "anywhere",
         }}
       >
-        <div style={{ fontSize: 44 * unit, fontWeight: 700 }}>{text(known, titles[known])}</div>
-        <div style={{ marginTop: 20 * unit, fontSize: 28 * unit, color: theme.muted }}>{shortened(message)}</div>
+        <div style={{ fontSize: 44 * unit, fontWeight: 700 }}>{title}</div>
+        <div style={{ marginTop: 20 * unit, fontSize: 28 * unit, color: theme.muted }}>{shortened(reason)}</div>
         <div style={{ marginTop: 28 * unit, fontSize: 22 * unit, letterSpacing: "0.04em", color: theme.muted }}>
           {code}
         </div>

@@ -79,7 +79,22 @@ export const isPixelCount = (side: unknown): side is number => Number.isInteger(
 
 export function validateDimensions(width: unknown, height: unknown): Size {
   if (isPixelCount(width) && isPixelCount(height) && width * height <= ASSET_LIMITS.pixels) return { width, height }
-  throw badInput("图片像素总量不能超过 2000 万")
+  const message = "图片像素总量不能超过 2000 万"
+  throw isPixelCount(width) && isPixelCount(height) ? oversized(message, { width, height }) : badInput(message)
+}
+
+/** Most cameras take larger pictures: whoever brings one is told its size, and which one fits. */
+function oversized(message: string, { width, height }: Size): Error {
+  const scale = Math.sqrt(ASSET_LIMITS.pixels / (width * height))
+  const fitting = [width, height].map(side => Math.max(1, Math.floor(side * scale))).join(" × ")
+  const [megapixels, limit] = [width * height, ASSET_LIMITS.pixels].map(pixels => Number((pixels / 1e6).toFixed(1)))
+  return failure(message, {
+    status: 400,
+    errorKey: "IMAGE_OVERSIZED",
+    params: { width, height, megapixels, limit, fitting },
+    hint: `这张图片是 ${width} × ${height}。先缩小到 ${fitting} 以内再导入。`,
+    hintEn: `This picture is ${width} × ${height}. Scale it down to ${fitting} and import it again.`,
+  })
 }
 
 const TEXT_LIMITS = { url: 2000, title: 2000, credit: 2000, license: 2000, description: 4000 }

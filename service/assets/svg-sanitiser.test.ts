@@ -79,6 +79,9 @@ test("what is not well formed is refused, never repaired", () => {
   ]) {
     assert.throws(() => sanitizeSvg(text), { message, status: 400 })
   }
+  // Whoever brings a large picture learns its size, and one that fits.
+  const params = { width: 6000, height: 4000, megapixels: 24, limit: 20, fitting: "5477 × 3651" }
+  assert.throws(() => sanitizeSvg('<svg viewBox="0 0 6000 4000"/>'), { errorKey: "IMAGE_OVERSIZED", params })
 })
 
 test("the size is the root's, or else the view box's", () => {

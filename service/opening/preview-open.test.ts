@@ -2,7 +2,7 @@ import assert from "node:assert/strict"
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { existsSync, realpathSync } from "node:fs"
-import { mkdir, symlink, writeFile } from "node:fs/promises"
+import { mkdir, readFile, symlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { test } from "node:test"
 import { setTimeout as pause } from "node:timers/promises"
@@ -53,6 +53,13 @@ test("what cannot be opened says why", async () => {
     [".", { message: /HTML/ }],
   ]
   for (const [name, error] of refusals) await assert.rejects(openPreviewPath({ path: join(loose, name) }), error)
+
+  // Whoever runs tests as root can read everything but what isn't there.
+  const site = await folder("torn", { "index.html": "" })
+  const html = (file: string) => () => readFile(file).then(() => assert.fail())
+  const [inside, elsewhere] = [join(site, "gone.css"), join(root, "gone.css")]
+  await assert.rejects(openPreviewPath({ path: site }, { html: html(inside) }), refusals[0][1])
+  await assert.rejects(openPreviewPath({ path: site }, { html: html(elsewhere) }), { code: "ENOENT" })
 })
 
 test("a folder, its page and a link to it are one work, also when they are opened at once", async () => {

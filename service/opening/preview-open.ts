@@ -10,7 +10,7 @@ import { findExistingPreviewWork } from "../workspace/jobs/job-identity.ts"
 import { untilWhole } from "../workspace/jobs/unfinished-work.ts"
 import { type Confirm, confirmedPath } from "./linked-path.ts"
 import { validatePreviewOpen } from "./preview-request.ts"
-import { type Authorize, type PreviewSource, previewSource } from "./preview-source.ts"
+import { type Authorize, type PreviewSource, previewSource, readingSource } from "./preview-source.ts"
 
 export { validatePreviewPath } from "./preview-request.ts"
 export { findExistingPreviewWork, validatePreviewOpen }
@@ -65,7 +65,7 @@ export async function openPreviewPath(request: unknown, steps: PreviewOpenSteps 
   const { job, reused } = await once(join(locks, `${sha256(source.identity)}.lock`), async () => {
     const existing = await findExistingPreviewWork(source.identity, jobsDirectory)
     const isComplete = existing !== null && !isWidenedBy(source, existing)
-    const job = isComplete ? existing : await untilWhole(() => createWork(source, steps))
+    const job = isComplete ? existing : await untilWhole(() => readingSource(source.path, createWork(source, steps)))
     return { job, reused: existing !== null }
   })
   return { path: source.path, seconds, note, jobId: job.id, job, reused, ...kindOf(job) }

@@ -1,9 +1,11 @@
 // What a path stands for: a video, a page, or a project, and the one name by which its work is found again.
+import type { Stats } from "node:fs"
 import { readdir, realpath, stat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
 import { isRecord } from "../../contracts/values.ts"
 import { readJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
+import { isPathInside } from "../base/disk/mcp-paths.ts"
 import { failure } from "../base/messages/failure.ts"
 import { isVideoName } from "../outside/video/video-inspection.ts"
 
@@ -21,9 +23,25 @@ export interface PreviewSource {
 const SCRIPT = /\.[cm]?[jt]sx?$/i
 const PAGE = /\.html?$/i
 
+/** What the system refuses in the user's own files is for the user to mend, and no fault of the workbench. */
+export async function readingSource<T>(path: string, reading: Promise<T>): Promise<T> {
+  try {
+    return await reading
+  } catch (error) {
+    const { syscall, path: refused } = (error ?? {}) as NodeJS.ErrnoException
+    const places = [path, await realpath(path).catch(() => path)]
+    if (!syscall || !refused || !places.some(place => isPathInside(place, refused))) throw error
+    throw sourceUnavailable(error)
+  }
+}
+
 export async function previewSource(asked: string, authorize: Authorize): Promise<PreviewSource> {
   await authorize(asked)
   const { path, found } = await lookAt(asked)
+  return readingSource(path, kindOfSource(path, found, authorize))
+}
+
+async function kindOfSource(path: string, found: Stats, authorize: Authorize): Promise<PreviewSource> {
   if (found.isDirectory()) {
     if (await isRemotionProject(path)) return { path, kind: "remotion", identity: path }
     return { path, kind: "html", identity: await realpath(await entryPage(path)) }

@@ -18,6 +18,7 @@ export { OWN_STOP, ownTextCard, seedOwnText } from "./own-text.ts"
 
 /** Clicks within this time mean one copy. */
 const REPEAT_MS = 5000
+const OWN_TEXT_LIMIT = 200
 
 export type CopyRequest = {
   requestId?: string
@@ -66,8 +67,11 @@ function checkRequest({ language = "", requestId, palette, text, aspectRatio }: 
   if (palette !== undefined && !LIVE_PALETTES.some(({ id }) => id === palette)) {
     throw refuse("palette 需要是即时播放里的配色编号")
   }
-  if (text !== undefined && !(isFilled(text) && [...text.trim()].length <= 200))
-    throw refuse("要放进样片的文字需要 1～200 字")
+  const count = isFilled(text) ? [...text.trim()].length : 0
+  if (text !== undefined && (!count || count > OWN_TEXT_LIMIT)) {
+    const reason = count && { errorKey: "OWN_TEXT_TOO_LONG", params: { count, limit: OWN_TEXT_LIMIT } }
+    throw failure(`要放进样片的文字需要 1～${OWN_TEXT_LIMIT} 字`, { status: 400, ...reason })
+  }
   if (aspectRatio !== undefined && !(text && OWN_TEXT_RATIOS.some(ratio => ratio === aspectRatio))) {
     throw refuse("aspectRatio 只和 text 一起用，取 16:9、9:16 或 1:1")
   }

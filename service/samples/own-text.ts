@@ -37,11 +37,15 @@ function shortened(text: string, fits: (beginning: string) => boolean): string {
 const within = (text: string, limit: number) =>
   text.length > limit ? shortened(text, kept => kept.length < limit) : text
 
+/** A question stays one on the screen, and is spoken as one. The other marks only part the clauses. */
+const KEPT_MARKS = /^[！!？?]+/
+
 function firstClause(text: string): [head: string, rest: string] {
   const at = text.search(CLAUSE_END)
   if (at < 1) return [text, ""]
+  const [kept = ""] = KEPT_MARKS.exec(text.slice(at)) ?? []
   return [
-    text.slice(0, at).trim(),
+    text.slice(0, at + kept.length).trim(),
     text
       .slice(at)
       .replace(new RegExp(`^(?:\\s|${OWN_STOP.source})+`), "")

@@ -139,6 +139,8 @@ test("the user's own sentence stands on two cards, and English is not cut short"
     ["How the Moon and the Sun together move every single ocean on Earth", "How the Moon and the Sun together move…"],
   ]
   for (const [text, title] of titles) assert.equal(ownTextCard(text).title, title)
+  const question = ownTextCard("Why do lanterns flicker?! Air moves.")
+  assert.deepEqual([question.title, question.subtitle], ["Why do lanterns flicker?!", "Air moves."])
   assert.equal(ownTextCard("1,000 ships sail at 9:30, every day").title, "1,000 ships sail at 9:30")
   assert.deepEqual(
     [ownTextCard("Tides"), ownTextCard("Tides turn."), ownTextCard("AI", "AI，改变世界")].map(card => card.narration),
@@ -154,6 +156,8 @@ test("the user's own sentence stands on two cards, and English is not cut short"
   const { scenes } = await readJson(join(jobPath(jobId), "project.json"))
   assert.deepEqual([scenes[0].component.params.props.title, scenes[1].durationInFrames], [titles[2][1], 60])
   await assert.rejects(copySampleProject("T01", { aspectRatio: "1:1" }, { enqueue }), { status: 400 })
+  const tooLong = { errorKey: "OWN_TEXT_TOO_LONG", params: { count: 201, limit: 200 } }
+  await assert.rejects(copySampleProject("T01", { text: "潮".repeat(201) }, { enqueue }), tooLong)
   await assert.rejects(copySampleProject("T16", { text: "潮汐" }, { enqueue }), /没有大字标题/)
 })
 

@@ -241,13 +241,10 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
   }
 
   function progressHandler(id: string, options: QueueOptions) {
-    let logged = ""
     return (value: unknown) => {
       const text = emitProgress(id, value)
       try {
-        if (options.onProgress) options.onProgress(text)
-        else if (text !== logged) console.error(text)
-        logged = text
+        options.onProgress?.(text)
       } catch (error) {
         console.error("任务事件监听失败：", error)
       }

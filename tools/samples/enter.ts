@@ -6,7 +6,7 @@ import { readJson } from "../../service/base/common.ts"
 import { appDir } from "../../service/base/disk/paths.ts"
 import { samplePreviewDurations } from "../../service/samples/preview-durations.ts"
 import { builtinTemplates, type SampleEntry, sampleEntries } from "../../service/scenes/catalog/catalog.ts"
-import { recipeFields } from "../../service/scenes/catalog/catalogue-file.ts"
+import { englishLine, recipeFields } from "../../service/scenes/catalog/catalogue-file.ts"
 import { SAMPLE_LANGUAGES } from "../../service/scenes/catalog/sample-locale.ts"
 import { changeEntry } from "./catalogue.ts"
 import { enterScratchWorkspace, statusOf } from "./command.ts"
@@ -70,6 +70,9 @@ export async function enterFilm(folder: string, given: Partial<SampleEntry> = {}
   ) as SampleEntry
   // One line that is refused would make the whole catalogue unreadable.
   recipeFields(entry)
+  if (license.verified && !englishLine(entry)) {
+    throw new Error(`${no} needs a line for readers of English, in ENGLISH_USES of catalogue-file.ts`)
+  }
   const seconds = (await samplePreviewDurations(entry))[language]
   const approxSeconds = seconds && Number(seconds.toFixed(1))
   return changeEntry(no, { ...draft, ...(await titlesOf(entry)), approxSeconds })

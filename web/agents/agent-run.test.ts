@@ -43,6 +43,8 @@ test("without a tool that is signed in, the note waits and the page says what to
   await part("scene-block").first().waitFor()
   await write("Make the moon a <b>sun</b>", "save-note-queue")
   await says("agent-run-connect-reason", "Codex isn’t signed in")
+  await part("agent-run-connect").waitFor()
+  await says("editor-message", "Note saved")
   assert.match(bench.problems.splice(0).join(), /412/)
 })
 

@@ -86,18 +86,32 @@ export function createAgentRunPanel(options: AgentPanelOptions) {
     return answer
   }
 
-  async function start(noteIds?: string[]): Promise<void> {
+  /** Why notes could not be sent, when it is for want of a tool: the way to connect one then stands in the panel. */
+  function missingTool(jobId: string, error: unknown): string | undefined {
+    const { code = "", detail } = error as Refusal
+    if (!CONNECT_CODES.includes(code)) return undefined
+    const reason = { code, provider: detail?.provider, loginCommand: detail?.loginCommand }
+    connectReasons.set(jobId, reason)
+    decorate()
+    return failureText(reason, reason.provider)
+  }
+
+  /** Answers whether an agent has the notes. */
+  async function start(noteIds?: string[]): Promise<boolean> {
     const jobId = options.jobId()
-    if (!jobId || !canRun()) return
+    if (!jobId || !canRun()) return false
+    let hasBegun = false
     try {
-      if ((await send("agent-run", noteIds?.length ? { noteIds } : {}))?.followUp) toast(t("agent.followUp"))
+      const answer = await send("agent-run", noteIds?.length ? { noteIds } : {})
+      hasBegun = answer !== undefined
+      if (answer?.followUp) toast(t("agent.followUp"))
     } catch (error) {
-      const { code = "", message, detail } = error as Refusal
+      const { code = "", message } = error as Refusal
       if (COPY_CODES.includes(code)) connectReasons.set(jobId, { code, message })
-      else if (!CONNECT_CODES.includes(code)) tell(error as Refusal)
-      else connectReasons.set(jobId, { code, provider: detail?.provider, loginCommand: detail?.loginCommand })
+      else if (!missingTool(jobId, error)) tell(error as Refusal)
     }
     decorate()
+    return hasBegun
   }
 
   async function cancel(button: HTMLButtonElement): Promise<void> {
@@ -148,6 +162,7 @@ export function createAgentRunPanel(options: AgentPanelOptions) {
   return {
     decorate,
     start,
+    missingTool,
     async refreshConnection(): Promise<void> {
       if (canRun() || !options.connectionStatus || connected) return
       // Without an answer the connect button stays.

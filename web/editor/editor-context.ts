@@ -50,7 +50,10 @@ export interface EditorOptions extends EditorInputs {
   onRefresh?(): unknown
   onAutoSave?(): unknown
   onNotes?(notes: Note[]): void
-  onQueued?(ids: string[]): void
+  /** Answers whether an agent has begun on them. */
+  onQueued?(ids: string[]): Promise<boolean> | undefined
+  /** The reason when a refusal means that there is no agent to send to, which the page then helps with. */
+  missingAgent?(refusal: unknown): string | undefined
   onInspectorRender?(inspector: HTMLElement): void
   /** Only used without `bindFields`. */
   onProps?(sceneId: string, props: { title: string }): void

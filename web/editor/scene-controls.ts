@@ -1,16 +1,24 @@
 // The markup of one parameter's control. Every label, value and placeholder is escaped.
 import type { ParamSpec } from "../../contracts/scene-code.ts"
 import { escapeHtml } from "../common/markup.ts"
-import { formatNumber, t } from "../text/i18n.ts"
+import { currentLocale, formatNumber, t } from "../text/i18n.ts"
 import { localizedParamSpec } from "../text/param-text.ts"
 import { type InspectorSpec, itemFields, listText } from "./scene-params.ts"
 
 const text = (value: unknown) => escapeHtml(String(value ?? ""))
 
-function hintOf(spec: InspectorSpec): string {
+/** Letters take about a third of the room of these, which the built-in templates count. */
+const WIDE = /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/u
+
+/** How much fits of what stands in the field, or would be written there. */
+function longest({ maxLength = 0, label }: InspectorSpec, value: unknown): number {
+  const isWide = WIDE.test(JSON.stringify(value ?? "")) || (!value && /^(zh|ja|ko)/.test(currentLocale()))
+  return isWide || !WIDE.test(label) ? maxLength : 3 * maxLength
+}
+
+function hintOf(spec: InspectorSpec, length: string | 0 | undefined): string {
   const labels = itemFields(spec)?.map(({ label }) => label)
   const list = labels ? t("app.workListHintFields", { fields: labels.join(" | ") }) : t("app.workListHint")
-  const length = spec.maxLength && t("app.workMaxLengthHint", { count: spec.maxLength })
   return [spec.type === "list" && list, length, spec.help].filter(Boolean).join(" · ")
 }
 
@@ -73,7 +81,7 @@ function control(key: string, spec: InspectorSpec, value: unknown): string {
 export function paramControl(key: string, declared: InspectorSpec, value: unknown): string {
   const spec: InspectorSpec = localizedParamSpec(key, declared as ParamSpec)
   const label = spec.paramIndex ? `${spec.label} ${formatNumber(spec.paramIndex)}` : spec.label
-  const hint = hintOf(spec)
+  const hint = hintOf(spec, declared.maxLength && t("app.workMaxLengthHint", { count: longest(declared, value) }))
   const words = `<span>${text(label)}${hint && `<span class="hint"> · ${text(hint)}</span>`}</span>`
   const wide = spec.type === "longtext" || spec.type === "list" ? " wide" : ""
   return `<label class="${spec.type === "boolean" ? "choice" : "field"}${wide}">${words}${control(key, spec, value)}</label>`

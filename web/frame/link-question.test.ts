@@ -61,7 +61,7 @@ test("a page that is visited opens no file: the user is asked, and shown where t
   const more = ["from=page", "confirmed=true", "path=/", "capabilities=1"].map(field => `path=${file}&${field}`)
   for (const query of [...more, `path=file://${file}`]) {
     await sendTo(query)
-    await page.getByText("The workbench didn’t start").waitFor()
+    await page.locator("#toast").waitFor()
     assert.equal(await dialog.isVisible(), false, query)
   }
   assert.deepEqual(await listJobs(), [])

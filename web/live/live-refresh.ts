@@ -88,8 +88,10 @@ function startReload(host: LiveHost, answer: LiveSessionAnswer, { seconds, play,
   }
   rebuildScrubber(host)
   drawControls(host)
-  if (host.playbackError) showStatus(t("live.preparing"), "preparing")
-  else if (host.audioWarning) showStatus("")
+  if (host.playbackError) {
+    showStatus(t("live.preparing"), "preparing")
+    host.options.onStateChange?.({ stopped: false })
+  } else if (host.audioWarning) showStatus("")
   host.audioWarning = host.playbackError = false
   sendReload(host, host.reloading)
 }

@@ -77,14 +77,22 @@ function takeEvent(host: LiveHost, report: Exclude<LiveReport, LivePosition>): v
       host.playbackError = true
       host.reloading = null
       byId("livePreparing").hidden = true
-      showStatus(t("live.playbackError", { message: String(report.message).slice(0, MAX_MESSAGE) }), "failed")
+      showStatus(faultText("live.playbackError", report.message), "failed")
+      host.options.onStateChange?.({ stopped: false, failed: true })
       return
     case "media-warning":
       host.audioWarning = true
       host.audioUpdating = null
       if (host.playbackError) return
-      showStatus(t("live.audioWarning", { message: String(report.message).slice(0, MAX_MESSAGE) }), "warning")
+      showStatus(faultText("live.audioWarning", report.message), "warning")
   }
+}
+
+/** Of a file that doesn't play the player tells in fields for engineers. To its owner it is most often a file that is gone. */
+function faultText(key: string, given: unknown): string {
+  const message = String(given)
+  const [, medium] = /^(video|audio) MediaError /.exec(message) ?? []
+  return medium ? t(`live.${medium}Unavailable`) : t(key, { message: message.slice(0, MAX_MESSAGE) })
 }
 
 function takePosition(host: LiveHost, report: LivePosition): void {

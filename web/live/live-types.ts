@@ -60,7 +60,8 @@ export interface LiveOptions {
   onPosition?: (seconds: number, kind: LivePositionKind, playing: boolean) => void
   /** At the start and after every reload. */
   onReady?: (ready: { pictureReady: boolean }) => void
-  onStateChange?: (state: { stopped: boolean }) => void
+  /** `failed`: the player runs, but has no picture to show. */
+  onStateChange?: (state: { stopped: boolean; failed?: boolean }) => void
   onShortcut?: (key: string, shift: boolean) => boolean | undefined
   onChange?: () => void
   onEnded?: () => void

@@ -26,6 +26,7 @@ export interface ReviewBatchOptions {
   provider?(): string | undefined
   api: RouteCall
   copy(text: string): unknown
+  missingAgent?(refusal: unknown): string | undefined
   onReview(review: Review): void
   onChange(): void
   message(text: string, failed?: boolean): void
@@ -162,7 +163,9 @@ export function createReviewBatch(options: ReviewBatchOptions) {
       if (answer.review) options.onReview(answer.review)
       options.message(t(canRun ? "review.batchSent" : "review.batchCopied", { name: BATCH_PROVIDERS[tool] }))
     } catch (error) {
-      if (counts()) options.message(t("review.batchFailed", reasonOf(error)), true)
+      if (!counts()) return
+      const message = options.missingAgent?.(error)
+      options.message(t("review.batchFailed", message ? { message } : reasonOf(error)), true)
     } finally {
       busy = false
       if (counts()) options.onChange()

@@ -1,7 +1,8 @@
 // One sentence in the reader's language for a failure, chosen by its code. The service's own text is never shown.
+import { findingKeys, foreignWords } from "../../contracts/foreign-words.ts"
 import { type Fields, fieldsOf } from "../../contracts/values.ts"
 import { catalogChannelError, catalogText } from "./catalog-text.ts"
-import { sourceTexts, t } from "./i18n.ts"
+import { currentLocale, sourceTexts, t } from "./i18n.ts"
 
 const source = sourceTexts.errors
 const ENGINE_NAMES = new Map([
@@ -39,6 +40,22 @@ export function knownSentence(line: string | null | undefined): string | undefin
 }
 
 export const knownLine = (line: string) => knownSentence(line) ?? line
+
+/** What the service says of a failure in its own words: all of it to readers of Chinese. */
+export const ownWords = (line: unknown): string =>
+  currentLocale().startsWith("zh") ? String(line ?? "") : foreignWords(String(line ?? ""))
+
+/** A finding in scene code: its sentence, and what the compiler or the code itself said. */
+export function findingLines(finding: Fields): string[] {
+  const { message, hint, api, path = "", params } = finding
+  if (currentLocale().startsWith("zh")) return [message, hint].map(line => String(line ?? ""))
+  const values = { field: path, ...fieldsOf(params) }
+  const sentence = findingKeys(finding)
+    .filter(key => Object.hasOwn(source, key))
+    .map(key => t(`errors.${key}`, values))
+    .find(text => !/\{\w+\}/.test(text))
+  return [sentence ?? "", typeof api === "string" ? api : ownWords(message)]
+}
 
 export const rawText = ({ userMessage, error, message }: Fields) => String(userMessage || error || message || "")
 

@@ -3,10 +3,16 @@ import { test } from "node:test"
 import { openTestPage } from "../../tools/test-page.ts"
 
 test("what is stored in Chinese is shown in the reader's language and script", async () => {
-  const warning = { code: "PARAM_RANGE", sceneId: "tea", path: "props.size", message: "超出 0～9" }
+  const warning = {
+    code: "PARAM_RANGE",
+    sceneId: "tea",
+    path: "props.size",
+    message: "超出 0～9",
+    params: { range: "0–9" },
+  }
   const film = { title: "乌鸦喝水", language: "zh", titles: { "zh-Hant": "烏鴉喝水" } }
   const cases: [locale: string, size: string, finding: RegExp, title: string][] = [
-    ["fr-FR", "147 Mo", /^PARAM_RANGE\ntea · props\.size\nLe nombre /, "乌鸦喝水"],
+    ["fr-FR", "147 Mo", /^PARAM_RANGE\ntea · props\.size\nLe modèle .*0–9/, "乌鸦喝水"],
     ["zh-TW", "147 MB", /^PARAM_RANGE\ntea · props\.size\n數字/, "烏鴉喝水"],
   ]
   for (const [locale, size, finding, title] of cases) {

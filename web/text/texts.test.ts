@@ -1,6 +1,7 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import { feedbackUrl } from "../../contracts/feedback-url.ts"
+import { foreignWords } from "../../contracts/foreign-words.ts"
 import { sourceCatalog } from "../../tools/catalog-texts.ts"
 import { departures, type Texts } from "../../tools/check-texts.ts"
 import {
@@ -35,6 +36,16 @@ test("the language is the reader's choice, else the first of theirs that there i
   ]
   for (const [preferred, stored, locale] of cases) assert.equal(pickLocale(preferred, stored), locale)
   assert.throws(() => setUiLanguage("it"), TypeError)
+})
+
+test("of a Chinese line readers of other languages get what it quotes", () => {
+  const cases = [
+    ["boom 49", "boom 49"],
+    ["a.json 不是有效的 JSON：Expected '}' at position 2", "Expected '}' at position 2"],
+    ["场景编号重复：潮汐", ""],
+    ["幕代码缺少默认导出组件", ""],
+  ]
+  for (const [line, rest] of cases) assert.equal(foreignWords(line), rest)
 })
 
 test("a lookup prefers the edition's variant, fills what it is given, and finds only own keys", context => {

@@ -69,8 +69,9 @@ export function authorWarningText(warnings: readonly WorkWarning[]): string {
 /** The checker words its findings in Chinese; the sentence for the code lacks the scene, which that wording names. */
 function translated(warning: WorkWarning): WorkWarning {
   const key = `errors.command_${warning.code}`
-  const message = t(key)
-  if (message === key) return reworded(warning)
+  const message = t(key, warning.params)
+  // Findings of earlier versions lack the figures that the sentence names.
+  if (message === key || /\{\w+\}/.test(message)) return reworded(warning)
   return { code: warning.code, path: [warning.sceneId, warning.path].filter(Boolean).join(" · "), message }
 }
 

@@ -82,6 +82,7 @@ export function editorOptions(jobId: string): Omit<EditorOptions, "index"> {
     onAutoSave: () => (isOpen(jobId) ? updateEditor({ automatic: true }) : undefined),
     onNotes: () => showNotes(jobId),
     onQueued: ids => agent?.start(ids),
+    missingAgent: refusal => agent?.missingTool(jobId, refusal),
     onInspectorRender() {
       placeWholeVideo()
       page.agentPanel?.decorate()

@@ -50,8 +50,14 @@ export function updateProjectStatus(job: OpenWork, { refreshReview = true } = {}
   const task = page.state?.tasks?.find(({ id }) => id === job.id)
   const stageText = queued && job.status === "queued" && page.state ? queuedWorkLabel(job, page.state) : undefined
   const status = deriveWorkStatus(job, { notes: page.selectionEditor?.notes, queued, task, stageText })
-  const label = job.previewStopped && !status.working ? t("app.workPlayerStopped") : status.label
-  byId("projectStatus").dataset.state = job.previewStopped && !status.working ? "failed" : status.state
+  const playerFault = job.previewStopped
+    ? t("app.workPlayerStopped")
+    : job.previewFailed
+      ? t("app.workPlayerFailed")
+      : ""
+  const isFaulty = playerFault !== "" && !status.working
+  const label = isFaulty ? playerFault : status.label
+  byId("projectStatus").dataset.state = isFaulty ? "failed" : status.state
   byId("projectStatus").title = [label, workWarningText(job)].filter(Boolean).join("\n")
   showText(byId("projectStage"), label)
 

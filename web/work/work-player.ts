@@ -94,9 +94,9 @@ function playerOptions(job: OpenWork): LiveOptions {
     onUsePalette: usePalette,
     // A video file has no lines that a voice could speak.
     onAddVoice: job.sourceVideo ? undefined : addVoice,
-    onStateChange({ stopped }) {
+    onStateChange({ stopped, failed = false }) {
       if (!page.currentJob || !isOpen(job.id)) return
-      page.currentJob.previewStopped = stopped
+      Object.assign(page.currentJob, { previewStopped: stopped, previewFailed: failed })
       updateProjectStatus(page.currentJob, { refreshReview: false })
     },
     onReady: ({ pictureReady }) => playerReady(opened, pictureReady),

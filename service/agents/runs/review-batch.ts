@@ -128,7 +128,8 @@ async function handOver(jobId: string, request: BatchRequest, { internalIds, run
   const text = batchReviewText(open, { ids: ids.map(id => names.get(id) ?? id), note, jobId, reviewPath })
   if (expectedText !== undefined && expectedText !== text) throw batchChanged("批注内容已变化，请重新复制后送出")
   if (send && !runner && !(await commandAvailable(send))) {
-    throw failure(`${send} CLI 尚未安装，请先连接 Agent`, { code: "CLI_NOT_INSTALLED", status: 400 })
+    const details = { code: "CLI_NOT_INSTALLED", status: 400, provider: `${send}-cli` }
+    throw failure(`${send} CLI 尚未安装，请先连接 Agent`, details)
   }
   const review = send || queue ? await queueReviewBatch(jobId, ids, note, selected) : read
   return { result: { text, ids, review }, reviewPath }

@@ -9,6 +9,7 @@ import { type RouteResult, refusal, refuse } from "../../base/messages/route-res
 import { isBusy } from "../../base/processes/processing-lock.ts"
 import { isLoopbackOrigin, type LivePlayerServer } from "../../live/live-player.ts"
 import { livePlayerServer } from "../../live/live-player-server.ts"
+import { readingSource } from "../../opening/preview-source.ts"
 import { selectExternalRemotionDirectory } from "../../opening/remotion-directory.ts"
 import { importExternalRemotion, inspectExternalRemotion } from "../../opening/remotion-service.ts"
 import { createVideoFileJob } from "../../opening/video-file-job.ts"
@@ -220,7 +221,7 @@ export async function importWorkbenchHtml(body: unknown): Promise<RouteResult> {
     ...(typeof warningCode === "string" && { importWarningCode: warningCode }),
   }
   // The import checks the mode itself.
-  return { status: 200, body: await importHtmlPreview({ source, ...given } as HtmlImportInput) }
+  return { status: 200, body: await readingSource(source, importHtmlPreview({ source, ...given } as HtmlImportInput)) }
 }
 
 export interface VideoFile {

@@ -26,6 +26,7 @@ test("failed bodies get a code, a message and, where the text is known, a finer 
     [{ code: "CONFLICT", error: "作品不存在" }, 409, { code: "CONFLICT", errorKey: "JOB_NOT_FOUND" }],
     [{ code: "CONFLICT", error: "请求未能完成，请检查输入后重试" }, 409, { code: "CONFLICT", errorKey: undefined }],
     [{ code: "JOB_NOT_FOUND", error: "作品不存在" }, 404, { code: "JOB_NOT_FOUND", errorKey: undefined }],
+    [{ error: "作品不存在", errorKey: "GONE" }, 404, { code: "NOT_FOUND", errorKey: "GONE" }],
     [
       { errors: [{ code: "QUOTE_NOT_FOUND", message: "没有引用" }] },
       422,

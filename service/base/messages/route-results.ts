@@ -70,7 +70,7 @@ export function workbenchResponseBody(body: any, status: number): any {
     ? (legacyErrorMessages.get(bareCode) ?? inputCodes.get(bareCode)?.[1] ?? invalidRequestMessage)
     : fields.message || fields.error || first.message || genericMessage(status)
   const code = fields.code || first.code || bareCode || codeForStatus(status)
-  const finer = bareCode ? undefined : errorCodeForMessage(message)
+  const finer = bareCode || fields.errorKey ? undefined : errorCodeForMessage(message)
   const errorKey = finer && !isGeneric(finer) && finer !== code ? { errorKey: finer } : {}
   return { ...fields, ok: false, code, ...errorKey, message, error: message }
 }
@@ -89,6 +89,7 @@ const DIAGNOSTICS = [
   "docs",
   "feature",
   "params",
+  "errorKey",
   "provider",
   "loginCommand",
   "installCommand",

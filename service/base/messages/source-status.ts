@@ -1,14 +1,20 @@
 // Lets service code speak in the words of the pages' own catalogue.
+import type { Translate } from "../../../contracts/environment-errors.ts"
 import statusTexts from "../../../web/locales/zh-CN/status.json"
 
 const PREFIX = "status."
-const TEXTS = new Map<string, string>(Object.entries(statusTexts))
 
-export function sourceStatusText(key: string, params: Record<string, string | number> = {}): string {
-  if (!key.startsWith(PREFIX)) return key
-  const name = key.slice(PREFIX.length)
-  const text = TEXTS.get(`${name}@direct`) ?? TEXTS.get(name)
-  return text === undefined ? key : fillText(text, params)
+export const sourceStatusText = statusTextIn(statusTexts)
+
+/** For a catalogue of any language. */
+export function statusTextIn(catalogue: Record<string, unknown>): Translate {
+  const texts = new Map(Object.entries(catalogue))
+  return (key, params = {}) => {
+    if (!key.startsWith(PREFIX)) return key
+    const name = key.slice(PREFIX.length)
+    const text = texts.get(`${name}@direct`) ?? texts.get(name)
+    return typeof text === "string" ? fillText(text, params) : key
+  }
 }
 
 /** Puts the parameters into their {name} placeholders; one without a value stays as it stands. */

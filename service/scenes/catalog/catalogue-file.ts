@@ -47,6 +47,8 @@ export function recipeFields(sample: { no?: unknown; [field: string]: unknown })
 
 /** What a sample is good for, where its Chinese summary says too little to a reader of English. */
 const ENGLISH_USES: Record<string, string> = {
+  S095: "Sorvane in five chapters, from a typed line to the exported film; told in Chinese.",
+  S110: "O. Henry’s Christmas tale of two gifts, told in painted pictures.",
   S112: "A picture-book story about a small elephant, for reading aloud to young children.",
   S113: "A folk tale with a moral for young children, told picture by picture.",
   S114: "A gentle weather story that shows young children how a rainbow appears.",
@@ -57,8 +59,17 @@ const ENGLISH_USES: Record<string, string> = {
   S119: "An animated explanation of why some things float and others sink.",
   S120: "An animated explanation of how shadows grow and shrink through the day.",
   S121: "A short launch film made from web animation, for an app or a service.",
+  S122: "Seven screens of a fictional app in twelve seconds; put your own product in its place.",
   S124: "A sprint review for a software team: what shipped, what changed, what comes next.",
   S125: "A release teaser of a few seconds for your next version.",
+  S126: "How we became eight billion, and where it ends: a data story drawn from UN figures.",
+  S137: "A Tang poem written stroke by stroke into a painted landscape, and why one climbs higher; in Chinese.",
+}
+
+/** Of a sample that has none, a reader of English learns nothing but that it is one. */
+export function englishLine({ no, summary }: { no?: string; summary?: unknown }): string | undefined {
+  const isEnglish = typeof summary === "string" && summary !== "" && !/\p{Script=Han}/u.test(summary)
+  return ENGLISH_USES[no ?? ""] ?? (isEnglish ? summary : undefined)
 }
 
 /** One line for a library card. */
@@ -67,8 +78,7 @@ export function sampleSummary(
   { lang, category }: { lang: "zh" | "en"; category: string },
 ): string {
   if (lang === "en") {
-    const use = ENGLISH_USES[entry.no ?? ""]
-    return use ?? `An editable ${category.toLowerCase()} sample for your next video.`
+    return englishLine(entry) ?? `An editable ${category.toLowerCase()} sample for your next video.`
   }
   const text = String(entry.summary ?? entry.description ?? entry.note ?? "")
   const [sentence] = /^[^。！？]*[。！？]?/.exec(text) ?? [""]

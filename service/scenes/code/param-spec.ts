@@ -2,8 +2,8 @@
 import type { ParamSpec } from "../../../contracts/scene-code.ts"
 import { isFilled, isRecord } from "../../../contracts/values.ts"
 
-/** For the author of a scene, in Chinese. */
-export type ParamIssue = [code: string, problem: string, advice: string]
+/** For the author of a scene, in Chinese; the figures are for the sentence in other languages. */
+export type ParamIssue = [code: string, problem: string, advice: string, figures?: Record<string, string | number>]
 
 const TYPES = ["text", "longtext", "color", "number", "select", "boolean", "list"]
 const KEYS = [
@@ -33,7 +33,12 @@ export function paramIssue(spec: ParamSpec, value: unknown): ParamIssue | null {
       return (
         numberIssue(value) ??
         (isOutside(value as number, spec)
-          ? ["PARAM_RANGE", `超出 ${rangeText(spec)}`, "模板会按自己的规则截断或忽略，建议写在范围内"]
+          ? [
+              "PARAM_RANGE",
+              `超出 ${rangeText(spec)}`,
+              "模板会按自己的规则截断或忽略，建议写在范围内",
+              { range: rangeSigns(spec) },
+            ]
           : null)
       )
     case "boolean":
@@ -62,6 +67,7 @@ const records = <Entry>(entries: readonly Entry[] | undefined): Entry[] =>
 const isOutside = (amount: number, { min = -Infinity, max = Infinity }: ParamSpec) => amount < min || amount > max
 
 const rangeText = ({ min = 0, max }: ParamSpec) => `${min}～${max ?? "不限"}`
+const rangeSigns = ({ min = 0, max }: ParamSpec) => (max === undefined ? `≥ ${min}` : `${min}–${max}`)
 
 function textIssue(value: unknown, maxLength = Infinity): ParamIssue | null {
   if (typeof value !== "string") return ["PARAM_TYPE", "应为文字", "改成字符串"]
@@ -71,6 +77,7 @@ function textIssue(value: unknown, maxLength = Infinity): ParamIssue | null {
     "PARAM_TOO_LONG",
     `${length} 字，超过建议的 ${maxLength} 字`,
     `缩短到 ${maxLength} 字以内；模板可能截断、换行或溢出`,
+    { count: length, limit: maxLength },
   ]
 }
 
@@ -82,11 +89,12 @@ function listIssue(spec: ParamSpec, value: unknown): ParamIssue | null {
   if (!Array.isArray(value)) return ["PARAM_TYPE", "应为列表", '写成数组，如 ["第一条", "第二条"]']
   if (isOutside(value.length, spec)) {
     const problem = `${value.length} 项，模板按 ${rangeText(spec)} 项排版`
-    return ["PARAM_COUNT", problem, "调整条数；多出的项可能不显示，太少时模板可能改用默认内容"]
+    const figures = { count: value.length, range: rangeSigns(spec) }
+    return ["PARAM_COUNT", problem, "调整条数；多出的项可能不显示，太少时模板可能改用默认内容", figures]
   }
   for (const [index, entry] of value.entries()) {
     const issue = entryIssue(spec, entry)
-    if (issue) return [issue[0], `第 ${index + 1} 项${issue[1]}`, issue[2]]
+    if (issue) return [issue[0], `第 ${index + 1} 项${issue[1]}`, issue[2], issue[3]]
   }
   return null
 }

@@ -38,18 +38,26 @@ export function sceneParamWarnings(board: unknown, declarations: Record<string, 
     const specs = typeof module === "string" ? own(declarations, module) : undefined
     if (!isSceneCode(scene) || !isRecord(specs) || !isRecord(props)) return []
     const prefix = `第 ${index + 1} 幕（${scene.id}）模板 ${module}：`
-    return propFindings(props, specs as ParamSpecs).map(({ key, code, problem, advice, actual }) => ({
+    return propFindings(props, specs as ParamSpecs).map(({ key, code, problem, advice, figures, actual }) => ({
       sceneId: typeof scene.id === "string" ? scene.id : null,
       path: `component.params.props.${key}`,
       code,
       message: `${prefix}${problem}（实测 ${shown(actual)}）`,
       hint: advice,
+      ...(figures && { params: figures }),
       actual,
     }))
   })
 }
 
-type PropFinding = { key: string; code: string; problem: string; advice: string; actual: unknown }
+type PropFinding = {
+  key: string
+  code: string
+  problem: string
+  advice: string
+  figures?: Record<string, string | number>
+  actual: unknown
+}
 
 function propFindings(props: Record<string, unknown>, specs: ParamSpecs): PropFinding[] {
   const keys = Object.keys(specs)
@@ -83,8 +91,8 @@ function propFindings(props: Record<string, unknown>, specs: ParamSpecs): PropFi
       .reduce<unknown>((value, step) => (isRecord(value) ? own(value, step) : undefined), props)
     const issue = actual === undefined ? null : paramIssue(spec, actual)
     if (issue) {
-      const [code, problem, advice] = issue
-      findings.push({ key, code, problem: `参数「${spec.label}」（${key}）${problem}`, advice, actual })
+      const [code, problem, advice, figures] = issue
+      findings.push({ key, code, problem: `参数「${spec.label}」（${key}）${problem}`, advice, figures, actual })
     }
   }
   return findings

@@ -69,8 +69,8 @@ export async function importSceneCodeFiles(
   let packageDir = codeDir ? await packageFolder(codeDir) : null
 
   for (const module of modules) {
-    const refuse = (code: string, message: string, hint: string) =>
-      errors.push({ code, message, hint, line: null, module })
+    const refuse = (code: string, message: string, hint: string, details = {}) =>
+      errors.push({ code, message, hint, line: null, module, ...details })
     if (typeof module !== "string" || !SCENE_CODE_MODULE_PATTERN.test(module)) {
       refuse("CODE_MODULE_INVALID", `params.module 无效：${module}`, "使用小写字母、数字与连字符。")
       continue
@@ -78,7 +78,9 @@ export async function importSceneCodeFiles(
     const found = await find(module)
     if (!found) {
       const places = fallback ? "幕代码目录、任务 scenes/、本机模板库与随包模板都缺少" : "幕代码目录缺少"
-      refuse("CODE_MODULE_MISSING", `${places} ${module}.tsx`, "文件名必须与 params.module 一致。")
+      refuse("CODE_MODULE_MISSING", `${places} ${module}.tsx`, "文件名必须与 params.module 一致。", {
+        file: `scenes/${module}.tsx`,
+      })
       continue
     }
     const { source, folder } = found

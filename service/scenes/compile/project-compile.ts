@@ -71,7 +71,10 @@ export async function compileSceneCodeProject(
     const result = isTemplate ? await compileTemplate(module) : await compileOwn(module)
     if (!result) {
       const hint = "用 import --with-code <目录> 随分镜导入，或把文件放到任务目录 scenes/ 下。"
-      return refuse("CODE_MODULE_MISSING", `幕 ${id} 的幕代码 scenes/${module}.tsx 不存在`, hint, { module })
+      return refuse("CODE_MODULE_MISSING", `幕 ${id} 的幕代码 scenes/${module}.tsx 不存在`, hint, {
+        module,
+        file: `scenes/${module}.tsx`,
+      })
     }
     if ("bundle" in result) return result
     return { diagnostics: result.diagnostics.map(finding => ({ ...finding, sceneId: id, module })) }

@@ -22,6 +22,7 @@ export function installBatch({ inspector, state, ops, options, signal, listen, o
       ops.renderInspector()
       options.onNotes?.(state.notes)
     },
+    missingAgent: refusal => options.missingAgent?.(refusal),
     onChange: decorate,
     message: (text, failed) => ops.message(text, failed),
     manual: text => ops.copyForAgent(text, { manual: true }),

@@ -71,14 +71,19 @@ export function installHandOver({ inspector, state, ops, options, onButtons }: E
     if (answer && !state.destroyed) takeReview(answer)
   }
 
+  /** A note is sent once a run has it. Why none could begin stands with the agent, and how to connect one. */
+  async function tellWhenTaken(id: string) {
+    if ((await options.onQueued?.([id])) && !state.destroyed) ops.message(t("editor.handedOver"))
+  }
+
   const takeAnswer: EditorOps["takeAnswer"] = async (note, { message, queued = false }) => {
     ops.storeDraft()
     state.notes = placedNotes(withNote(state.notes, note), state.index)
     ops.renderTimeline()
     ops.renderInspector()
-    ops.message(queued ? t("editor.handedOver") : message)
+    ops.message(message)
     options.onNotes?.(state.notes)
-    if (queued) options.onQueued?.([note.id])
+    if (queued) void tellWhenTaken(note.id)
 
     const located = refreshLocation()
     if (!queued || options.canRunAgent) return

@@ -5,7 +5,7 @@ import { byId, showText } from "../../common/elements.ts"
 import { type OpenWork, page } from "../../page.ts"
 import { exportRefusal, exportTaskState } from "../../progress/export-task.ts"
 import { renderMakingProgress } from "../../progress/making-progress.ts"
-import { knownSentence } from "../../text/error-sentence.ts"
+import { findingLines, knownSentence, ownWords } from "../../text/error-sentence.ts"
 import { storyboardErrorLines, storyboardHumanMessage } from "../../text/error-text.ts"
 import { t } from "../../text/i18n.ts"
 import { canOpenErrorCapabilities } from "../../views.ts"
@@ -30,7 +30,7 @@ function noticeOf(job: OpenWork, { working, label }: Status, unexplained: boolea
     const message = errorDetail
       ? storyboardHumanMessage(errorDetail)
       : (knownSentence(error) ?? t("app.workFailedKept"))
-    const details = [...draftFindings(job), errorDetail?.code, error ?? errorDetail?.message]
+    const details = [...draftFindings(job), errorDetail?.code, ownWords(error ?? errorDetail?.message)]
     return failed(message, details.filter(Boolean).join("\n"))
   }
   if (job.status === "interrupted") {
@@ -40,10 +40,10 @@ function noticeOf(job: OpenWork, { working, label }: Status, unexplained: boolea
     return plain("i-clock-history", t(retryExport ? "app.workExportCancelled" : "app.workCancelled"))
   if (job.status === "storyboard") return unexplained ? plain("i-film", t("app.workStoryboardReady")) : undefined
   const refusal = exportRefusal(job)
-  if (refusal) return failed(knownSentence(refusal) ?? t("app.workFailedKept"), refusal)
+  if (refusal) return failed(knownSentence(refusal) ?? t("app.workFailedKept"), ownWords(refusal))
   const faults = job.verification?.runtimeErrors ?? []
   if (faults.length) return failed(t("app.workCheckFailed"), faults.map(faultText).join("\n\n"))
-  if (job.verification?.status === "failed") return failed(label, job.verification.error?.message ?? "")
+  if (job.verification?.status === "failed") return failed(label, ownWords(job.verification.error?.message))
   const stopped = exportStale(job) ? [] : listOf(fieldsOf(job.report?.sceneCode?.runtime).blocked)
   if (stopped.length) return failed(t("app.workExportSceneStopped"), stopped.map(faultText).join("\n\n"))
 }
@@ -59,7 +59,7 @@ function draftFindings({ errorDetail, descriptionRepair }: OpenWork): string[] {
 function faultText(fault: unknown): string {
   if (!isRecord(fault)) return String(fault)
   const place = [fault.file ?? fault.sceneId, fault.line, fault.column].filter(Boolean).join(":")
-  return [[place, fault.code].filter(Boolean).join(" · "), fault.message, fault.hint].filter(Boolean).join("\n")
+  return [[place, fault.code].filter(Boolean).join(" · "), ...findingLines(fault)].filter(Boolean).join("\n")
 }
 
 /** Scene code that was refused carries its findings as JSON in the work's error text. */
