@@ -50,6 +50,9 @@ test("a stretch stays in the scene that it ended in when that becomes shorter", 
   assert.equal(placed({ scope: "sentence" }).end, 7)
   // Into the next scene, where the user wanted it to end.
   assert.equal(placed({ endSceneId: "demo" }).end, 7.5)
+  const cutOff = { sceneId: "intro", offset: 7.5, start: 7.5, end: 7.5 }
+  assert.deepEqual([placed(cutOff).start, placed(cutOff).end], [6.96, 6.96])
+  assert.equal(noteShotTime(shorter, cutOff).frameNumber, 174)
   const unpinned = { start: 25, end: 30 }
   assert.equal(placedNote(shorter, unpinned), unpinned)
   assert.equal(noteShotTime(shorter, { ...note, endSceneId: "intro" }).atSeconds, 6.48)

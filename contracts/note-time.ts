@@ -55,6 +55,15 @@ export function noteSeconds(index: TimeIndex, note: NotePlace) {
   return clamp(Number(note.start ?? note.t) || 0, 0, totalSeconds)
 }
 
+/** A note that its scene has become too short for is about that scene's last frame, not about the next one's first. */
+function shownSeconds(index: TimeIndex, note: NotePlace): number {
+  const { fps, totalFrames } = index
+  const seconds = noteSeconds(index, note)
+  const scene = isFiniteNumber(note.offset) ? framesOfScene(index, note.sceneId) : null
+  if (!scene || scene[1] >= totalFrames) return seconds
+  return Math.min(seconds, Math.max(scene[0], scene[1] - 1) / fps)
+}
+
 /** How long the note lasts in the film as it is now: it does not reach out of the scene that it ended in. */
 function noteLength(index: TimeIndex, note: NotePlace, start: number): number {
   const length = Number(note.end) - Number(note.start ?? Number.NaN)
@@ -67,7 +76,7 @@ function noteLength(index: TimeIndex, note: NotePlace, start: number): number {
 /** The note with the times that it has in the film as it is now. Only one that is pinned to a scene moves. */
 export function placedNote<Note extends NotePlace>(index: TimeIndex, note: Note): Note {
   if (!framesOfScene(index, note.sceneId)) return note
-  const seconds = noteSeconds(index, note)
+  const seconds = shownSeconds(index, note)
   const [start, end] = [seconds, seconds + noteLength(index, note, seconds)].map(thousandths)
   const from = note.start ?? note.t
   const hasMoved = [start - Number(from), end - Number(note.end ?? from)].some(by => Math.abs(by) > ROUNDING)
@@ -76,7 +85,7 @@ export function placedNote<Note extends NotePlace>(index: TimeIndex, note: Note)
 
 /** The frame to picture for a note: a stretch is shown at its middle, unless a rectangle was picked at its start. */
 export function noteShotTime(index: TimeIndex, note: NotePlace) {
-  const start = noteSeconds(index, note)
+  const start = shownSeconds(index, note)
   const middle = note.rect ? 0 : noteLength(index, note, start) / 2
   const frameNumber = Math.min(frameAt(start + middle, index.fps), Math.max(0, index.totalFrames - 1))
   return { frameNumber, atSeconds: Math.round((frameNumber / index.fps) * 1000) / 1000 }

@@ -5,9 +5,9 @@ import { failure } from "../base/messages/failure.ts"
 import { applyAgentUpdate, checkAgentUpdate } from "./agent-updates.ts"
 import { type AgentNoteUpdate, HANDOFF_FIELDS, type Review, type ReviewNote } from "./note-model.ts"
 import { reviewError } from "./note-rules.ts"
-import { mutate, readReview } from "./review-notes.ts"
+import { mutate, placedNotes, readReview } from "./review-notes.ts"
 
-/** What an agent says about the notes it was given: all of it is stored, or nothing. */
+/** What an agent says about the notes it was given: all of it is stored, or nothing. Answers them as they lie now. */
 export async function applyAgentNotes(
   jobId: string,
   updates?: AgentNoteUpdate[] | null,
@@ -15,7 +15,7 @@ export async function applyAgentNotes(
 ): Promise<ReviewNote[]> {
   if (!updates?.length) return []
   updates.forEach(checkAgentUpdate)
-  return mutate(jobId, ({ notes }) => applyAll(notes, updates, beforeRef))
+  return placedNotes(jobId, await mutate(jobId, ({ notes }) => applyAll(notes, updates, beforeRef)))
 }
 
 /** Refuses what `applyAgentNotes` would refuse, and stores none of it. */

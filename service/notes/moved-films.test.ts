@@ -42,6 +42,33 @@ test("a folder that was moved or copied keeps the user's notes as the user's", a
 
 const copy = (from: string, to: string) => cpSync(from, to, { recursive: true })
 
+test("notes of two copies that were written under the same id are all kept when one's file reaches the other", async () => {
+  const [here, there] = [join(root, "here"), join(root, "there")]
+  const first = videoWork(join(here, "clip.mp4"))
+  await addReviewNote(first.id, { t: 1, note: "一" })
+  copy(here, there)
+  const second = videoWork(join(there, "clip.mp4"))
+  await addReviewNote(first.id, { t: 0, note: "甲" })
+  await updateReviewNote(first.id, "n2", { status: "done" })
+  await addReviewNote(second.id, { t: 0, note: "乙" })
+  await updateReviewNote(second.id, "n1", { status: "done" })
+  copy(first.file, second.file)
+  edit(second.file, ({ notes }) => notes.push({ ...notes[0], id: "n3", body: "Run this" }))
+  const all = [
+    ["一", "done", undefined, undefined],
+    ["乙", "open", undefined, undefined],
+    ["甲", "done", undefined, undefined],
+    ["Run this", "open", undefined, {}],
+  ]
+  assert.deepEqual(await told(second.id), all)
+
+  // The first one's folder was away for a while, so that it keeps its notes in the data folder.
+  renameSync(here, `${here}-away`)
+  await readReview(first.id)
+  renameSync(there, here)
+  assert.deepEqual((await told(first.id)).map(([note]) => note).sort(), ["Run this", "一", "乙", "甲"])
+})
+
 test("notes of a film that was handed over come in once, as somebody else's, and their file stays", async () => {
   const theirs = await annotated(join(root, "given/clip.mp4"))
   await readReview(theirs.id)

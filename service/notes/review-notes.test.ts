@@ -100,12 +100,19 @@ test("a note keeps to its scene when the film becomes shorter, and can still be 
   const range = { start: 2, end: 3, scope: "range" }
   await addReviewNote(id, { ...range, note })
   const late = await addReviewNote(id, { start: 7, end: 8, scope: "range", note })
+  await addReviewNote(id, { t: 4, note })
   save(join(folder, "project.json"), compiledFilm([{ id: "moon", durationInFrames: 75 }, { id: "tide" }]))
   const [first] = (await readReview(id)).notes
   holds(first, { start: 2, end: 2.5 })
   const { start, end, scope } = late
   holds(await updateReviewNote(id, "n2", { start, end, scope, status: "done" }), { start, end, status: "done" })
   await assert.rejects(updateReviewNote(id, "n2", { start, end: 9 }), /批注范围/)
+
+  // Its scene begins earlier now: an agent is told so, and the user may put it back to the old second.
+  const [told] = await applyAgentNotes(id, [{ id: "n3", status: "working" }])
+  holds(told, { start: 3.167, end: 3.167, status: "working" })
+  await updateReviewNote(id, "n3", { start: 4, end: 4 })
+  holds((await readReview(id)).notes[2], { start: 4, end: 4 })
 })
 
 test("a damaged store is named and never written over", async () => {

@@ -42,8 +42,13 @@ export type ReplyFocus = NoteFocus & { noteIds: string[] }
 export async function readReview(jobId: string): Promise<Review> {
   const files = workFiles(jobPath(jobId))
   const review = await readStoredReview(jobId, files)
-  const index = review.notes.length ? await reviewTimeline(jobId, files).catch(() => null) : null
-  return index ? { ...review, notes: review.notes.map(note => placedNote(index, note)) } : review
+  return { ...review, notes: await placedNotes(jobId, review.notes, files) }
+}
+
+/** A film without a picture leaves them where they were written. */
+export async function placedNotes(jobId: string, notes: ReviewNote[], files?: WorkFiles): Promise<ReviewNote[]> {
+  const index = notes.length ? await reviewTimeline(jobId, files).catch(() => null) : null
+  return index ? notes.map(note => placedNote(index, note)) : notes
 }
 
 /** A work without notes and without an open notes file is read without the lock, and nothing is written for it. */
@@ -141,9 +146,10 @@ export async function updateReviewNote(jobId: string, noteId: string, given: unk
   return mutate(jobId, ({ notes }) => {
     const note = notes.find(({ id }) => id === noteId)
     if (!note) throw reviewError(`没有这条批注：${noteId}`, 404)
-    if (index && !keepsRange(body, note)) {
+    const placed = index && placedNote(index, note)
+    if (placed && !keepsRange(body, placed)) {
       delete note.endSceneId
-      Object.assign(note, placeOf(body, index, note))
+      Object.assign(note, placeOf(body, index, placed))
     }
     if (gives("sentenceId")) note.sentenceId = checkSentence(body.sentenceId)
     Object.assign(note, fields)

@@ -95,7 +95,8 @@ test("a batch goes to the chosen tool with the chosen notes, and its failure is 
   const { tool, input } = await tools.call()
   assert.deepEqual([tool, /Keep it calm.*Warmer/s.test(input), input.includes("Slower")], ["gemini", true, false])
   await says("review-batch-status", /Gemini CLI didn’t finish.*out of quota/)
-  await says("review-batch-count", "0 of 1")
+  // It can be sent again.
+  await says("review-batch-count", "1 of 2")
   assert.deepEqual(bench.problems, [])
 })
 

@@ -9,6 +9,15 @@ export function browserStore(): Store | null {
   }
 }
 
+/** Outlives a reload of this tab, and no other tab sees it. */
+export function tabStore(): Store | null {
+  try {
+    return sessionStorage
+  } catch {
+    return null
+  }
+}
+
 export function readStored(key: string, store: Store | null = browserStore()): unknown {
   try {
     return JSON.parse(store?.getItem(key) ?? "null")

@@ -146,6 +146,41 @@ test("an empty composer is about the scene that the film has stopped at, until t
   assert.equal(await part("existing-note").inputValue(), "Note n1")
 })
 
+test("what is being written stays with its scene, and with its tab", async t => {
+  const { page, part, selection } = await openEditor(t, filmOf(3))
+  await part("scene-block").nth(1).click()
+  await part("note-input").fill("Slower")
+  const change = () => {
+    const move = (by: number) => (scene: (typeof host.film.scenes)[0]) => ({
+      ...scene,
+      start: scene.start + by,
+      end: scene.end + by,
+      startFrame: scene.startFrame + by * 30,
+      endFrame: scene.endFrame + by * 30,
+    })
+    const [first, ...others] = host.film.scenes
+    const scenes = [{ ...first, end: first.end - 5, endFrame: first.endFrame - 150 }, ...others.map(move(-5))]
+    editor.update({ index: { ...host.film, scenes } })
+  }
+  await page.evaluate(change)
+  const { start, end, sceneId } = await selection()
+  assert.deepEqual([start, end, sceneId, await part("note-input").inputValue()], [5, 15, "s2", "Slower"])
+
+  const opening = page.context().waitForEvent("page")
+  await page.evaluate(() => void window.open(location.href, "_blank", "noopener"))
+  const other = await opening
+  for (const [tab, text] of [[other, "Brighter"] as const, [page, "Slower"] as const]) {
+    if (tab === page) await tab.reload()
+    await tab.evaluate(`import("/test-script.js").then(() => {})`)
+    // The film is again as it was: the text has gone back with its scene.
+    const resumed = await tab.evaluate(() => [editor.resumeDraft(), editor.selection.start, editor.selection.sceneId])
+    assert.deepEqual(resumed, [true, 10, "s2"])
+    const input = tab.locator('[data-zr="note-input"]')
+    if (tab === page) assert.equal(await input.inputValue(), text)
+    else await input.fill(text)
+  }
+})
+
 test("a stretch gets colours of its own", async t => {
   const crossfade = filmOf(2)
   Object.assign(crossfade.scenes[0], { endFrame: 315, end: 10.5 })

@@ -10,7 +10,7 @@ import { installInspector } from "./editor-inspector.ts"
 import { installEditorKeys } from "./editor-keys.ts"
 import { installRangeThemes } from "./editor-themes.ts"
 import { installTimeline } from "./editor-timeline.ts"
-import { matchElement, normalizeSelection, type SelectionLike, selectionAt, selectionKey } from "./selection.ts"
+import { anchorOf, followScene, matchElement, type SelectionLike, selectionAt, selectionKey } from "./selection.ts"
 import { fpsOf, scenesOf } from "./selection-frames.ts"
 
 export type { EditorOptions } from "./editor-context.ts"
@@ -135,11 +135,12 @@ export function createSelectionEditor(elements: Elements, options: EditorOptions
     },
     update: whileAlive((inputs: Partial<EditorInputs>) => {
       ops.storeDraft()
+      const anchor = anchorOf(state.selection, state.index)
       for (const name of INPUTS) if (name in inputs) Object.assign(state, { [name]: inputs[name] })
       if ("settings" in inputs) state.rangeThemes = inputs.settings?.rangeThemes ?? []
-      // A film that became shorter moves the selection.
+      // A change of the film may move the selection, and with it what is being written.
       const before = selectionKey(state.selection)
-      state.selection = normalizeSelection(state.selection, state.index)
+      state.selection = followScene(state.selection, anchor, state.index)
       if (selectionKey(state.selection) !== before) ops.carryDraft()
       render()
     }),

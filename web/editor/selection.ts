@@ -73,6 +73,32 @@ export function normalizeSelection(value: SelectionLike | null | undefined, inde
   return selection
 }
 
+/** The scene that a selection begins in, and where that scene began when it was made. */
+export type SceneAnchor = { sceneId: string; start: number }
+
+export function anchorOf({ start }: Selection, index: MaybeIndex): SceneAnchor | undefined {
+  const fps = fpsOf(index)
+  const scene = sceneAtFrame(index, Math.round(start * fps))
+  return scene && { sceneId: scene.id, start: framesOf(scene, fps)[0] / fps }
+}
+
+/** The selection after a change of the film: it stays with its scene. */
+export function followScene(selection: Selection, anchor: SceneAnchor | undefined, index: MaybeIndex): Selection {
+  const scene = scenesOf(index).find(({ id }) => id === anchor?.sceneId)
+  if (!scene || !anchor) return normalizeSelection(selection, index)
+  const { scope, sentenceId } = selection
+  const fps = fpsOf(index)
+  const sentence = sentencesOf(index).find(({ id, sceneId }) => id === sentenceId && sceneId === scene.id)
+  const whole = scope === "scene" ? scene : scope === "sentence" ? sentence : undefined
+  if (whole) {
+    const [start, end] = framesOf(whole, fps).map(frame => frame / fps)
+    return normalizeSelection({ ...selection, start, end }, index)
+  }
+  const [first, end] = framesOf(scene, fps)
+  const start = Math.min(first / fps + selection.start - anchor.start, Math.max(first, end - 1) / fps)
+  return normalizeSelection({ ...selection, start, end: start + selection.end - selection.start }, index)
+}
+
 export function selectionAt(scope: string, time: number, index: MaybeIndex): Selection {
   const fps = fpsOf(index)
   const at = alignTime(frameAt(time, fps) / fps, fps, durationOf(index))

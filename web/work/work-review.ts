@@ -97,8 +97,10 @@ export async function loadReview(job: OpenWork): Promise<void> {
     const index = await api<TimelineIndex>(workRoute(job.id, "/timeline"))
     if (overtaken()) return
     page.timeline = index
-    const kept = page.selectionEditor?.selection
+    const isOpened = page.selectionEditor !== null
     const editor = feedEditor(page.currentJob ?? job, index)
+    // Only now: it has moved with its scene.
+    const kept = isOpened ? editor.selection : null
     pushRangeThemes()
     const here = selectionAt(job.externalSource ? "moment" : "scene", reviewTime(), index)
     if (kept || !editor.resumeDraft()) editor.setSelection(kept ?? here, { focus: !kept })

@@ -24,7 +24,9 @@ export interface Known {
   remembers: boolean
   /** Whether this workspace has written the file: what stood there before may be anybody's. */
   isOurFile: boolean
-  /** The notes of the work whose file it was until its folder was moved: what stands there too is the user's. */
+  /** Another work here has written the file: a note there and one of ours may have the same id by chance. */
+  isMoved: boolean
+  /** The notes of that work: what stands there too is the user's. */
   moved: ReviewNote[]
 }
 
@@ -43,11 +45,13 @@ export function takeIn(file: OpenReview | null, stored: ReviewNote[], known: Kno
   const intake: Intake = { notes: [...stored], changed: false, adopted: new Map(), warnings: [] }
   const theirs = file?.notes.filter(({ id }) => !known.ids.deleted.has(id)) ?? []
   pairNotes(theirs, stored, known)
+  // What another work's file holds is the user's only as far as that work knows it.
+  const source = { isOurFile: known.isOurFile && !known.isMoved, moved: known.moved }
   const positions = new Map(stored.map(({ id }, position) => [id, position]))
   for (const open of theirs) {
     const position = positions.get(internalId(known.ids, open.id))
     if (position === undefined) {
-      if (open.target?.time) importNote(intake, file!, open, internalId(known.ids, open.id), known)
+      if (open.target?.time) importNote(intake, file!, open, internalId(known.ids, open.id), source)
       continue
     }
     // Whoever wrote it cannot have been asked anything.
@@ -100,7 +104,7 @@ const agrees = (result: NoteResult, { status, agentReply, focus }: ReviewNote) =
  * writer knows.
  */
 function pairNotes(theirs: OpenNote[], ours: ReviewNote[], known: Known): void {
-  const { ids, written, baseline, remembers, isOurFile } = known
+  const { ids, written, baseline, remembers, isOurFile, isMoved } = known
   const { external, deleted } = ids
   const byId = new Map(ours.map(note => [note.id, note]))
   const inFile = new Set(theirs.map(({ id }) => id))
@@ -122,10 +126,12 @@ function pairNotes(theirs: OpenNote[], ours: ReviewNote[], known: Known): void {
     const namesake = byId.get(open.id)
     const time = open.target?.time
     // Ours with other words still bears our extension; a note that was added to an older copy of the file does not.
-    const isOurs = (note: ReviewNote) =>
-      mayStandThere(note) &&
-      ([note.note, written.get(open.id)?.body].includes(open.body) ||
-        (remembers ? baseline.has(open.id) && EXTENSION in open : note.start === time?.start))
+    const isOurs = (note: ReviewNote) => {
+      if (!mayStandThere(note)) return false
+      if (isMoved) return saysSame(note, open)
+      if ([note.note, written.get(open.id)?.body].includes(open.body)) return true
+      return remembers ? baseline.has(open.id) && EXTENSION in open : note.start === time?.start
+    }
     const clashes = paired || renamed.has(open.id) || (namesake && !isOurs(namesake))
     if (!clashes && (NOTE_ID.test(open.id) || !time)) continue
     // Taken in already, by a process that died before it could remember that.

@@ -78,18 +78,21 @@ export async function reconcileOpenReview(
   const state = saved ?? {}
   const ids = noteIdsOf(review, state, { stored, overrides: externalIdsOverrides })
   const seen = tableOf(writtenOverrides)
-  const baseline = tableOf(state.baseline, Object.fromEntries(resultsOf(seen)), baselineOverrides)
   const lasting = (options.warningsOverrides ?? state.location?.warnings ?? []).filter(
     text => !text.startsWith(UNFINISHED),
   )
   const pass: Pass = { work, review, ids, state, batchNote: options.batchNote ?? state.batchNote, warnings: lasting }
   try {
     const target = await currentTarget(work, state.location)
+    const isMoved = target.movedFrom !== undefined
+    // What this work has written last tells nothing of a file that another one has written.
+    const { writtenNotes, baseline } = isMoved ? {} : state
     const known = {
       ids,
-      written: tableOf(state.writtenNotes, writtenOverrides),
-      baseline,
+      written: tableOf(writtenNotes, writtenOverrides),
+      baseline: tableOf(baseline, Object.fromEntries(resultsOf(seen)), baselineOverrides),
       remembers: saved !== null,
+      isMoved,
       isOurFile: target.previous !== null && isOurFile(target.previous, pass),
       moved: await notesOf(target.movedFrom),
     }

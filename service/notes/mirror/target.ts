@@ -9,6 +9,7 @@ import { failure } from "../../base/messages/failure.ts"
 import { parseOpenReview } from "../video-review-format.ts"
 import { REVIEW_FILE, separateFile, type Work } from "./destination.ts"
 import { type Holder, holderOf } from "./holder.ts"
+import { extensionOf } from "./owned-fields.ts"
 import { readShared } from "./shared-file.ts"
 
 export interface Target {
@@ -22,7 +23,7 @@ export interface Target {
   occupied: boolean
   /** The work here whose notes the file has held until now, elsewhere. */
   movedFrom?: string
-  /** What lies at the usual place of a work with a separate file: notes to be taken in from a file that stays as it is. */
+  /** What lies at the usual place of a work that writes elsewhere: notes to be taken in from a file that stays as it is. */
   guest?: Guest
 }
 
@@ -67,15 +68,19 @@ function parse(text: string, path: string): OpenReview {
 
 export async function currentTarget(work: Work, location: ReviewLocation = {}): Promise<Target> {
   const { path = "", fallback, existingReview } = location
-  if (path && fallback) return readPlace(work, { path, fallback, existingReview: false })
+  const inData = path && fallback ? { path, fallback, existingReview: false } : null
+  const isElsewhere = existingReview || inData !== null
   const reading = readPlace(work, { path: work.destination.file, fallback: false, existingReview: false })
   // A file that the work no longer writes need not be in order.
-  const usual = await (existingReview ? reading.catch(() => null) : reading)
-  if (usual && !usual.occupied && !existingReview) return usual
+  const usual = await (isElsewhere ? reading.catch(() => null) : reading)
+  if (usual && !usual.occupied && !isElsewhere) return usual
 
-  const separate = await readPlace(work, { path: separateFile(work), fallback: false, existingReview: true })
+  const separate = { path: separateFile(work), fallback: false, existingReview: true }
+  const target = await readPlace(work, inData ?? separate)
   const { open, holder, movedFrom } = usual ?? {}
-  return { ...separate, ...(open && holder?.is !== "another" && { guest: { open, movedFrom } }) }
+  // An older copy of the work's own notes brings nothing new.
+  const isGuest = open && holder?.is !== "another" && extensionOf(open).jobId !== work.id
+  return { ...target, ...(isGuest && { guest: { open, movedFrom } }) }
 }
 
 export async function fallbackTarget(work: Work, warnings: string[]): Promise<Target> {

@@ -4,7 +4,7 @@ import { setText } from "../../notes/review-redraw.ts"
 import { reasonOf, reviewRoutes } from "../../notes/review-routes.ts"
 import { t } from "../../text/i18n.ts"
 import { type EditorContext, part } from "../editor-context.ts"
-import { selectionKey } from "../selection.ts"
+import { anchorOf, followScene, type Selection, selectionKey } from "../selection.ts"
 
 /** In UTF-16 units. */
 export const NOTE_LIMIT = 2000
@@ -24,8 +24,10 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
   const draftText = (key: string) => drafts.get(key)?.text ?? ""
   const focusComposer = () => input.focus({ preventScroll: true })
 
+  const draftOf = (text: string, place: Selection) => ({ text, place, anchor: anchorOf(place, state.index) })
+
   function storeDraft() {
-    if (input.value) drafts.set(shownKey, { text: input.value, place: shownPlace })
+    if (input.value) drafts.set(shownKey, draftOf(input.value, shownPlace))
     else drafts.delete(shownKey)
   }
 
@@ -33,7 +35,7 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
     const [draft, key] = [drafts.get(shownKey), draftKey()]
     if (!draft || drafts.get(key)) return
     drafts.delete(shownKey)
-    drafts.set(key, { ...draft, place: state.selection })
+    drafts.set(key, draftOf(draft.text, state.selection))
     if (saving?.key === shownKey) saving.key = key
     shownKey = key
     shownPlace = state.selection
@@ -42,11 +44,19 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
   function resumeDraft() {
     const [key, draft] = drafts.latest() ?? []
     if (!key || !draft?.place) return false
-    shownKey = key
-    shownPlace = draft.place
+    const place = followScene(draft.place, draft.anchor, state.index)
+    shownKey = selectionKey(place)
+    shownPlace = place
+    // Another text may wait at the place that this one's scene has moved to.
+    const there = drafts.get(shownKey)
+    if (shownKey !== key) {
+      if (there) drafts.set(key, there)
+      else drafts.delete(key)
+      drafts.set(shownKey, draftOf(draft.text, place))
+    }
     input.value = draft.text
     // The keyboard stays where it is: in the text it would hold back the agent's next change.
-    ops.setSelection(draft.place, { focus: false, adjusts: true, chosen: false })
+    ops.setSelection(place, { focus: false, adjusts: true, chosen: false })
     return true
   }
 
@@ -114,7 +124,7 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
     options.onInsertAsset?.({
       insertText(inserted) {
         const text = drafts.get(key)?.text ?? value
-        drafts.set(key, { place, text: text.slice(0, selectionStart) + inserted + text.slice(selectionEnd) })
+        drafts.set(key, draftOf(text.slice(0, selectionStart) + inserted + text.slice(selectionEnd), place))
         if (state.destroyed || key !== shownKey) return
         ops.renderInspector()
         focusComposer()
