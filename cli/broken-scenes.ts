@@ -41,10 +41,10 @@ export async function brokenScenes(id: string, errors: readonly SceneError[]): P
   const { scenes } = await readJson<VideoProject>(join(jobPath(id), "project.json"))
   const placed = async (error: SceneError): Promise<RuntimeFinding> => {
     const { sceneId, module = null } = error
-    const code = scenes.find(scene => scene.id === sceneId)?.code
+    const { code, external } = scenes.find(scene => scene.id === sceneId) ?? {}
     const place = { sceneId, module, src: code?.src, publicDir: publicDir() }
     const finding = error.line ? (error as RuntimeFinding) : await runtimeFinding(error, place)
-    if (!code || code.template) return finding
+    if (!code || code.template || external) return finding
     // A line inside an imported package is none of the scene's file.
     const isOwn = finding.file?.endsWith(`${code.module}.tsx`)
     return { ...finding, file: join(jobPath(id), "scenes", `${code.module}.tsx`), line: isOwn ? finding.line : null }

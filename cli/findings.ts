@@ -10,12 +10,15 @@ export type Finding = {
   message: string
   code?: string
   hint?: string
+  /** In its place for all who don't read Chinese. */
+  englishHint?: string
   sceneId?: string | null
   path?: string
   file?: string | null
   line?: number | null
-  params?: Record<string, string | number>
+  /** Of the sentence that says all, in the pages' catalogue. */
   errorKey?: string
+  params?: Record<string, string | number>
   runtimeCode?: string
   /** What a scene's code may not use. */
   api?: string
@@ -31,7 +34,8 @@ function english(key: string | undefined, params?: Finding["params"] | null): st
 }
 
 export function findingText(finding: Finding): string {
-  const { message, code, hint = "", sceneId, path, file, line, params } = finding
+  const { message, code, sceneId, path, file, line, params, englishHint } = finding
+  const hint = (speaksChinese() ? undefined : englishHint) ?? finding.hint ?? ""
   const values = { field: path ?? "", sceneId: sceneId ?? "", ...params }
   const keys = [finding.errorKey, errorCodeForMessage(message), ...findingKeys(finding)]
   const sentence = speaksChinese() ? undefined : keys.map(key => english(key, values)).find(Boolean)

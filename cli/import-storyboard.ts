@@ -16,13 +16,12 @@ import { normalizeSettingsPatch } from "../service/workspace/settings/mcp-settin
 import { checkedScenes } from "./broken-scenes.ts"
 import { distinctFindings, warningLines } from "./findings.ts"
 import { say, shownSeconds } from "./language.ts"
-import { refuseWhileProducing, runProduction } from "./run-production.ts"
+import { runProduction } from "./run-production.ts"
 import { namedFile, namedFolder } from "./workspace-file.ts"
 
 type Files = { storyboard: string; codeDir?: string; source?: string; settings?: string }
 
 export async function importStoryboard(files: Files) {
-  await refuseWhileProducing()
   const storyboard = await readRecord(files.storyboard, "storyboard")
   const given = files.settings === undefined ? {} : await readSettings(files.settings)
   const sourceText = files.source === undefined ? undefined : await readSource(await namedFile(files.source, "source"))

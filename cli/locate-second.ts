@@ -1,9 +1,12 @@
 import { join } from "node:path"
 import { inputError } from "../service/base/disk/mcp-paths.ts"
+import { currentProject } from "../service/opening/current-project.ts"
 import { previewJobAt, previewOpenJobAt } from "../service/render/stills/preview-frames.ts"
 import { locateJob } from "../service/render/timeline/locate.ts"
 import { getJob, jobPath } from "../service/workspace/jobs/job-store.ts"
+import { warningLines } from "./findings.ts"
 import { say, shownSeconds, speaksChinese } from "./language.ts"
+import { PATIENCE_MS } from "./open/outcome.ts"
 import { wrongUsage } from "./usage.ts"
 import { namedWork } from "./workspace-file.ts"
 
@@ -12,9 +15,13 @@ export async function locateSecond(name: string, second: string, captureFrame: b
   if (!Number.isFinite(atSeconds))
     throw wrongUsage(`秒数须为数字，不能是 ${second}。`, `“${second}” is not a number of seconds.`)
   const moment = { jobId: await namedWork(name), atSeconds }
+  // An own work says when its code has changed since; a project's picture would pass for that of its sources.
+  const { warning } = captureFrame ? await currentProject(moment.jobId, PATIENCE_MS) : {}
   const place = captureFrame ? null : await placeOnly(moment)
-  const body = place ?? (await previewJobAt({ ...moment, captureFrame }))
-  return { body, text: describe(body) }
+  const found = place ?? (await previewJobAt({ ...moment, captureFrame }))
+  const body = warning ? { ...found, warnings: [warning] } : found
+  const notes = warning ? warningLines([{ code: warning.code, message: warning.message }]) : []
+  return { body, text: [describe(found), ...notes].join("\n") }
 }
 
 /** A work's own second is found without drawing it. Null for works that were opened in place. */

@@ -1,4 +1,5 @@
 import { createEnvironmentErrors } from "../contracts/environment-errors.ts"
+import { listOf } from "../contracts/values.ts"
 import { statusTextIn } from "../service/base/messages/source-status.ts"
 import { storyboardImportError } from "../service/production/works/storyboard-import.ts"
 import statusTexts from "../web/locales/en/status.json"
@@ -34,15 +35,14 @@ export function reportFailure(error: unknown, asJson: boolean): void {
     return
   }
   // Without the stock hint, which says nothing that the message doesn't.
-  const { errors, hint, englishHint, params } = (error ?? {}) as Pick<Finding, "hint" | "params"> & {
-    errors?: unknown
-    englishHint?: string
-  }
-  const own = speaksChinese() ? hint : (englishHint ?? hint)
-  const missing = errors || speaksChinese() ? null : environmentFailure(error)
+  const { errors, hint, englishHint, errorKey, params } = (error ?? {}) as Partial<Finding> & { errors?: unknown }
+  const isListed = listOf(errors).length > 0
+  const own = isListed ? {} : { hint, englishHint, errorKey }
+  const missing = isListed || speaksChinese() ? null : environmentFailure(error)
   for (const entry of distinctFindings(findings)) {
     const disk = diskHint(entry)
-    const advised = { params, ...entry, hint: disk ? say(disk[1], disk[2]) : errors ? entry.hint : own }
+    const advice = disk && { hint: disk[1], englishHint: disk[2] }
+    const advised = { params, ...entry, ...own, ...advice }
     tell(missing && !disk ? `${missing.userMessage} (${missing.code})` : findingText(advised))
   }
   if (jobId) tell(say(`没有做完的作品留着，编号 ${jobId}。`, `The unfinished work is kept as ${jobId}.`))

@@ -9,19 +9,17 @@ import { findingsInMessage } from "../service/scenes/code/scene-code-invalid.ts"
 import { jobService } from "../service/tasks/job-service.ts"
 import { getJob } from "../service/workspace/jobs/job-store.ts"
 import { stageLine } from "./findings.ts"
+import { say } from "./language.ts"
 import { tell } from "./service-log.ts"
 
 const SIGNALS = { SIGINT: 130, SIGTERM: 143, SIGHUP: 129 }
 const LOOK_EVERY_MS = 50
 
-/** Asked first: a work must be neither made in vain nor count as failed because another one is being produced. */
-export async function refuseWhileProducing(): Promise<void> {
-  if (await processingOwnerAlive()) throw new Error("另一个本地进程正在制作视频，请等待完成后重试")
-}
-
 export async function runProduction(id: string, { compileOnly = false } = {}): Promise<JobRecord> {
   await jobService.recoverInterruptedTasks()
-  await refuseWhileProducing()
+  if (await processingOwnerAlive()) {
+    console.error(say("另一个视频正在制作，完成后接着做这一个。", "Another video is being made. This one follows it."))
+  }
 
   const line = progressLine()
   const unsubscribe = jobService.subscribe(({ jobId, type, message = "", progress }) => {

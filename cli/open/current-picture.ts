@@ -5,6 +5,7 @@ import type { JobRecord } from "../../contracts/job.ts"
 import { sha256OfFile } from "../../service/base/disk/digest.ts"
 import { isSameStamp } from "../../service/base/disk/file-stamp.ts"
 import { failure } from "../../service/base/messages/failure.ts"
+import { currentProject, followsProject } from "../../service/opening/current-project.ts"
 import { recoverInterruptedTasks } from "../../service/tasks/interrupted-tasks.ts"
 import { waitForTerminalJob } from "../../service/tasks/terminal-job.ts"
 import { jobPath } from "../../service/workspace/jobs/job-store.ts"
@@ -16,7 +17,7 @@ export async function currentPicture(id: string): Promise<JobRecord> {
   const { job, timedOut } = await waitForTerminalJob({ jobId: id, timeoutMs: PATIENCE_MS })
   if (timedOut) throw failure("任务正在处理中", { code: "JOB_BUSY" })
   const isPlayable = job.status === "compiled" || job.status === "done"
-  // A project that was opened in place follows its source by itself.
+  if (isPlayable && followsProject(job)) return (await currentProject(id, PATIENCE_MS)).job
   const isOwn = !job.sourceVideo && !job.sourceHtml && !job.externalSource
   const isBehind = isOwn ? await wasEdited(jobPath(id)) : await wasOverwritten(job)
   if (isPlayable && !isBehind) return job

@@ -1,6 +1,6 @@
 // The lines by which a render page tells its supervisor what its scenes do. Each is one text: a prefix, a space and one
 // JSON object.
-import { reactErrorsInWords } from "../../contracts/react-errors.ts"
+import { sceneErrorInWords } from "../../contracts/scene-errors.ts"
 
 // Taken before any scene runs: a scene that replaces the page's console must not swallow or forge what is said of it.
 const log = globalThis.console?.log?.bind(globalThis.console) ?? (() => {})
@@ -22,7 +22,7 @@ type ErrorFields = {
 }
 
 export function writeErrorLine(fields: ErrorFields): void {
-  error(line("QUENLOMIR_SCENE_CODE_ERROR", { ...fields, message: reactErrorsInWords(fields.message) }))
+  error(line("QUENLOMIR_SCENE_CODE_ERROR", { ...fields, message: sceneErrorInWords(fields.message) }))
 }
 
 export function writeShimLine(fields: { api: string; sceneId: string | null }): void {

@@ -1,7 +1,7 @@
 import type { SceneComponent, SceneInput } from "@quenlomir/scene"
 import { Component, type ErrorInfo, type ReactNode, useEffect, useLayoutEffect } from "react"
-import { reactErrorsInWords } from "../../contracts/react-errors.ts"
 import type { SceneCodeFailureCode } from "../../contracts/scene-code.ts"
+import { sceneErrorInWords } from "../../contracts/scene-errors.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { continueRender, delayRender } from "../../engine/timeline/index.ts"
 import { SoundOwner } from "../../engine/timeline/media/sound-owner.tsx"
@@ -109,6 +109,6 @@ const DENIED = "CODE_SCENE_PERMISSION_DENIED"
 function failureOf(error: unknown): Failure {
   // An error that comes out of a frame is no `Error` of this page.
   const thrown = isRecord(error) && typeof error.message === "string" ? error.message : String(error)
-  const message = reactErrorsInWords(thrown)
+  const message = sceneErrorInWords(thrown)
   return { code: message.startsWith(DENIED) ? DENIED : "CODE_SCENE_RENDER_ERROR", message }
 }

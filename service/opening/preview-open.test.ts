@@ -46,11 +46,15 @@ test("a path goes to the importer of its kind, each place after it was allowed",
 
 test("what cannot be opened says why", async () => {
   const loose = await folder("loose", { "a.txt": "", "a.ts": "" })
+  await folder("loose/broken", { "package.json": "{,}" })
+  await folder("loose/unlisted", { "package.json": {}, "src/index.ts": "" })
   const refusals: [string, object][] = [
     ["gone.mp4", { code: "PREVIEW_SOURCE_UNAVAILABLE", status: 400 }],
     ["a.txt", { code: "PREVIEW_PATH_INVALID", message: /请选择 Remotion/ }],
     ["a.ts", { code: "PREVIEW_PATH_INVALID", message: /没有 package.json/ }],
     [".", { message: /HTML/ }],
+    ["broken", { code: "PROJECT_MANIFEST_BROKEN" }],
+    ["unlisted", { code: "PROJECT_FRAMEWORK_UNLISTED", hint: /--entry/ }],
   ]
   for (const [name, error] of refusals) await assert.rejects(openPreviewPath({ path: join(loose, name) }), error)
 

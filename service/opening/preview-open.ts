@@ -46,8 +46,7 @@ const IMPORTERS: Importers = {
   video: async path => (await import("./video-file-job.ts")).createVideoFileJob(path),
   html: async request => (await import("../outside/html/html-import.ts")).importHtmlPreview(request),
   // Left to itself a production logs its stages, into the answer of a command.
-  remotion: async request =>
-    (await import("./remotion-service.ts")).importExternalRemotion(request, { onProgress() {} }),
+  remotion: async request => (await import("./remotion-service.ts")).importInTurn(request, { onProgress() {} }),
 }
 
 type Found = { job: JobRecord; reused: boolean }

@@ -6,7 +6,8 @@ import { isRecord } from "../../contracts/values.ts"
 import { readJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { isPathInside } from "../base/disk/mcp-paths.ts"
-import { failure } from "../base/messages/failure.ts"
+import { unlessMissing } from "../base/disk/unless-missing.ts"
+import { codeOf, failure } from "../base/messages/failure.ts"
 import { isVideoName } from "../outside/video/video-inspection.ts"
 
 /** Resolves when the path may be read. */
@@ -44,7 +45,11 @@ export async function previewSource(asked: string, authorize: Authorize): Promis
 async function kindOfSource(path: string, found: Stats, authorize: Authorize): Promise<PreviewSource> {
   if (found.isDirectory()) {
     if (await isRemotionProject(path)) return { path, kind: "remotion", identity: path }
-    return { path, kind: "html", identity: await realpath(await entryPage(path)) }
+    try {
+      return { path, kind: "html", identity: await realpath(await entryPage(path)) }
+    } catch (error) {
+      throw codeOf(error) === "HTML_PAGE_MISSING" ? ((await projectFault(path)) ?? error) : error
+    }
   }
   if (!found.isFile()) return { path, kind: "unknown", identity: path }
   if (SCRIPT.test(path)) {
@@ -85,6 +90,26 @@ async function isRemotionProject(folder: string): Promise<boolean> {
   const packages = [manifest.dependencies, manifest.devDependencies].filter(isRecord).flatMap(Object.keys)
   const usesPackage = packages.some(name => name === "remotion" || name.startsWith("@remotion/"))
   return usesPackage || JSON.stringify(manifest.scripts ?? {}).includes("remotion")
+}
+
+/** Why a folder was not taken for the project that its package.json makes it look like. */
+async function projectFault(folder: string): Promise<Error | undefined> {
+  try {
+    if (!(await unlessMissing(readJson(join(folder, "package.json"))))) return undefined
+  } catch (cause) {
+    if (!(cause instanceof SyntaxError)) return undefined
+    const reason = cause.message
+    const code = "PROJECT_MANIFEST_BROKEN"
+    return failure(`package.json 不是有效的 JSON：${reason}`, { code, errorKey: code, params: { reason }, status: 422 })
+  }
+  const code = "PROJECT_FRAMEWORK_UNLISTED"
+  return failure("这里没有 HTML 页面，package.json 也没有列出 Remotion", {
+    code,
+    errorKey: code,
+    status: 422,
+    hint: "如果这是 Remotion 工程，用 --entry 指定调用 registerRoot 的文件，例如 --entry src/index.ts。",
+    englishHint: "In the terminal, --entry names that file, for example --entry src/index.ts.",
+  })
 }
 
 async function entryPage(folder: string): Promise<string> {

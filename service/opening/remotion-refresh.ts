@@ -62,7 +62,8 @@ export async function refreshExternalRemotion(
   return steps.exclusive(async () => {
     if (!active()) return null
     const before = await steps.getJob(id)
-    if (!follows(before)) return null
+    // Another session may have built it while this one waited for its turn.
+    if (!follows(before) || before.externalSource!.watchHash === hash) return null
     const files = PICTURE_FILES.map(name => join(steps.jobPath(id), name))
     const picture = await Promise.all(files.map(async file => ({ file, bytes: await unlessMissing(readFile(file)) })))
     try {

@@ -34,16 +34,27 @@ const ffmpeg = (...args: string[]) => execFileSync("ffmpeg", ["-v", "error", ...
 /** Four columns: a picture from props, an imported one, one from a style sheet, and nothing. */
 const opening = (
   word: string,
-) => `import { AbsoluteFill, Audio, Img, Sequence, staticFile, useCurrentFrame, useVideoConfig } from "remotion"
+) => `import { AbsoluteFill, Audio, continueRender, delayRender, Img, Sequence, staticFile, useCurrentFrame, useVideoConfig } from "remotion"
+import { useEffect, useState } from "react"
 import { brand } from "@/brand"
 import dot from "./dot.svg"
 import styles from "./title.module.css"
+function Depth() {
+  const [depth, setDepth] = useState("")
+  const [hold] = useState(() => delayRender("the tide's depth"))
+  useEffect(() => {
+    const read = async () => setDepth((await (await fetch(staticFile("tide.json"))).json()).depth)
+    read().then(() => continueRender(hold))
+  }, [hold])
+  return <i>{depth}</i>
+}
 export const Title = ({ logo }: { logo: string }) => (
   <AbsoluteFill style={{ flexDirection: "row" }}>
     <Img src={logo} className={styles.column} />
     <Img src={dot} className={styles.column} />
     <div className={styles.column + " tile"} />
     <p>{brand} ${word} {useVideoConfig().id} {useCurrentFrame()}</p>
+    <p style={{ top: 40 }}><Depth /></p>
     <Sequence from={5} premountFor={5}><Audio src={staticFile("tone.wav")} /></Sequence>
   </AbsoluteFill>
 )`
@@ -62,13 +73,14 @@ function application() {
         `import { staticFile } from "remotion"\nimport "./index.css"`,
       ),
       "src/Title.tsx": opening("first"),
-      "src/index.css": `@import "tailwindcss";
+      "src/index.css": `@import "mood-board";
         body { color: white }
         .tile { background: url(./tile.svg); padding: 20px }
         p { position: absolute; top: 0; margin: 0 }`,
       "src/title.module.css": ".column { width: 80px; height: 180px; object-fit: fill }",
       "src/dot.svg": square("#00ff00"),
       "src/tile.svg": square("#0000ff"),
+      "public/tide.json": { depth: "7 m" },
       "public/图 1.svg": square("#ff0000"),
       "public/tone.wav": ffmpeg("-f", "lavfi", "-i", "sine=d=1", "-f", "wav"),
     }),
@@ -98,9 +110,15 @@ test("a project opens in place, plays, takes a note, follows its saves and is ne
   const [id] = readdirSync(jobsDir())
   const job = await getJob(id)
   assert.equal(job.duration, 1.2)
+  const { verification } = await readUntil(
+    () => getJob(id),
+    job => /passed|failed/.test(job.verification?.status ?? ""),
+    PATIENCE_MS,
+  )
+  assert.equal(verification?.status, "passed", JSON.stringify(verification))
   assert.deepEqual(
     job.importWarnings?.map(({ code }) => code),
-    ["EXTERNAL_STYLE_IMPORT_SKIPPED", "EXTERNAL_METADATA_ERROR"],
+    ["EXTERNAL_NETWORK_REQUIRED", "EXTERNAL_STYLE_IMPORT_SKIPPED", "EXTERNAL_METADATA_ERROR"],
   )
   const note = await ask(`POST /api/jobs/${id}/review`, { note: "红色再暗一些", start: 0.2, end: 0.6, scope: "range" })
   assert.ok(note.status < 300, JSON.stringify(note.body))
@@ -116,7 +134,7 @@ test("a project opens in place, plays, takes a note, follows its saves and is ne
     ({ refreshWarning }) => Boolean(refreshWarning),
     PATIENCE_MS,
   )
-  assert.match(broken.refreshWarning?.message ?? "", /src\/Title\.tsx: 14: /)
+  assert.match(broken.refreshWarning?.message ?? "", /src\/Title\.tsx: \d+: /)
   await words.waitFor()
   writeFiles(dir, { "src/Title.tsx": opening("third") })
   await player.getByText(/^Tide third/).waitFor()

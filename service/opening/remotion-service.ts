@@ -2,13 +2,14 @@
 import { realpath, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { basename, isAbsolute, join } from "node:path"
+import { setTimeout as delay } from "node:timers/promises"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { ExternalSource, SourceMode } from "../../contracts/job-sources.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
 import { inTemporaryFolder } from "../base/disk/pending.ts"
-import { failure } from "../base/messages/failure.ts"
-import { exclusive } from "../base/processes/processing-lock.ts"
+import { codeOf, failure } from "../base/messages/failure.ts"
+import { exclusive, processingOwnerAlive, refuseWhenBusy } from "../base/processes/processing-lock.ts"
 import type { CompositionRecord } from "../outside/remotion/page/metadata-page.ts"
 import type { ProjectReaders } from "../outside/remotion/remotion-scenes.ts"
 import { externalRefreshWarning } from "../outside/source-state.ts"
@@ -38,7 +39,7 @@ export type RemotionServices = ProjectReaders & Partial<typeof STORE> & Pick<Pro
 /** The composition is the whole film: nothing is spoken over it, laid under it or joined to it unless that is asked for. */
 const AS_IT_IS = { narration: false, musicFile: "library:none", brandOutro: "off" } as const
 
-const BUSY = /已有视频正在生成|当前任务完成|正在生成|正在制作视频/
+const LOOK_AGAIN_MS = 100
 
 const refusal = (code: string, message: string, details = {}) => failure(message, { code, status: 400, ...details })
 
@@ -73,7 +74,7 @@ async function readProject(dir: string, { entry, composition, props = {} }: Remo
     readers.metadata ?? (await import("../outside/remotion/remotion-metadata.ts")).readExternalRemotionMetadata
   const packed = await compile(dir, { entry, inputProps: props })
   const propsByComposition = composition ? { [composition]: props } : {}
-  const read = packed.ok ? await metadata(packed, { inputProps: props, propsByComposition }) : null
+  const read = packed.ok ? await metadata(packed, { inputProps: props, propsByComposition, chosen: composition }) : null
   const inspection = read?.report ?? packed.report
   const compositions = read?.compositions ?? []
   const diagnostics: { code: string; message: string; compositionId?: unknown }[] = (read ?? packed).diagnostics
@@ -94,7 +95,9 @@ export async function importExternalRemotion(
   request: RemotionRequest,
   services: RemotionServices = {},
 ): Promise<JobRecord> {
-  const project = await readProject(await realpath(checkedFolder(request)), request, services)
+  const dir = await realpath(checkedFolder(request))
+  await refuseWhenBusy().catch(refuseImport)
+  const project = await readProject(dir, request, services)
   const { id } = chosenComposition(project, request)
   const title = basename(project.dir).slice(0, 60) || "Remotion 工程"
   const store = { ...STORE, ...services }
@@ -110,10 +113,25 @@ export async function importExternalRemotion(
         throw error
       })
     })
-  }).catch(error => {
-    if (!BUSY.test(messageOf(error))) throw error
-    throw failure(messageOf(error), { code: "EXTERNAL_IMPORT_BUSY", status: 409, cause: error })
-  })
+  }).catch(refuseImport)
+}
+
+function refuseImport(error: unknown): never {
+  if (codeOf(error) !== "PRODUCTION_BUSY") throw error
+  throw failure(messageOf(error), { code: "EXTERNAL_IMPORT_BUSY", status: 409, cause: error })
+}
+
+/** For a user who has opened a project and waits for it. */
+export async function importInTurn(request: RemotionRequest, services?: RemotionServices): Promise<JobRecord> {
+  for (;;) {
+    try {
+      return await importExternalRemotion(request, services)
+    } catch (error) {
+      if (codeOf(error) !== "EXTERNAL_IMPORT_BUSY") throw error
+    }
+    do await delay(LOOK_AGAIN_MS)
+    while (await processingOwnerAlive())
+  }
 }
 
 function chosenComposition(
@@ -131,10 +149,14 @@ function chosenComposition(
   // A name that the project does not have is no fault of the project.
   const hasFailed = Boolean(composition) && diagnostics.some(({ compositionId }) => compositionId === composition)
   const isOpen = !chosen && !hasFailed && compositions.length > 1
-  const message = isOpen
-    ? "工程有多个 Composition，请选择一个再打开"
-    : "无法打开选中的 Composition，请按体检提示修复原工程"
-  throw refusal("EXTERNAL_IMPORT_INVALID", message, details)
+  if (isOpen) {
+    const message = "工程有多个 Composition，请选择一个再打开"
+    throw refusal("EXTERNAL_IMPORT_INVALID", message, { ...details, errorKey: "EXTERNAL_COMPOSITION_CHOICE" })
+  }
+  // A page has room for one sentence.
+  const { errorKey = "EXTERNAL_REMOTION_INVALID", params } = (diagnostics[0] ?? {}) as Fields
+  const message = "无法打开选中的 Composition，请按体检提示修复原工程"
+  throw refusal("EXTERNAL_IMPORT_INVALID", message, { ...details, errorKey, params })
 }
 
 function storyboardOf(title: string, composition: string, entry: string | null, props: Fields = {}) {

@@ -49,7 +49,8 @@ interface Followed {
   seen?: { signature: string; at: number }
 }
 
-const STILL_WRITING = new Set<unknown>(["EXTERNAL_SOURCE_WRITING", "HTML_SOURCE_WRITING"])
+/** The next look may find it otherwise. */
+const NOT_YET = new Set<unknown>(["EXTERNAL_SOURCE_WRITING", "HTML_SOURCE_WRITING", "PRODUCTION_BUSY"])
 
 export function createExternalSourceWatch(options: SourceWatchOptions = {}) {
   const { root = jobsDir(), watch = watchFiles, refresh, now = () => performance.now(), onError = () => {} } = options
@@ -108,7 +109,7 @@ export function createExternalSourceWatch(options: SourceWatchOptions = {}) {
       const isCurrent = source.kind === "html" ? await checkPage(id, job) : await checkProject(id, source, work)
       if (isCurrent && job.refreshWarning) await patchWarning(join(root, id), null, job.refreshWarning)
     } catch (error) {
-      if (isOpen && !STILL_WRITING.has(codeOf(error))) await patchWarning(join(root, id), externalRefreshWarning(error))
+      if (isOpen && !NOT_YET.has(codeOf(error))) await patchWarning(join(root, id), externalRefreshWarning(error))
     }
   }
 

@@ -14,6 +14,7 @@ import {
   registerQueuedTask,
   terminateTaskProcesses,
 } from "../base/processes/process-tree.ts"
+import { exclusive } from "../base/processes/processing-lock.ts"
 import { workerMain } from "../production/worker-main.ts"
 import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { createJobService, jobService, type TaskEvent } from "./job-service.ts"
@@ -405,6 +406,26 @@ function tests() {
       ["p1", "u1", "u2", "p2", "p1 agent"],
     )
     assert.deepEqual(typesOf("p1").slice(0, 5), ["queued", "running", "completed", "queued", "queue-released"])
+  })
+
+  test("a task waits while anybody else produces, and can be cancelled meanwhile", async () => {
+    let letGo = () => {}
+    const other = exclusive(
+      () =>
+        new Promise<void>(resolve => {
+          letGo = resolve
+        }),
+    )
+    const [unwanted, wanted] = [createWork("good-20"), createWork("good-21")]
+    for (const id of [unwanted, wanted]) service.enqueue(id, quiet)
+    await until(() => typesOf(unwanted).includes("running"))
+    assert.equal((await service.cancel(unwanted)).status, "cancelled")
+    await until(() => typesOf(wanted).includes("running"))
+    assert.equal((await getJob(wanted)).status, "queued")
+    letGo()
+    await other
+    await until(isIdle)
+    assert.equal((await getJob(wanted)).status, "compiled")
   })
 
   test("a work registered by another session, or by nobody", async () => {

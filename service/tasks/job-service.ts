@@ -1,6 +1,5 @@
 // The queue of one serving process: one task at a time, each in a process of its own that can be ended with all it started.
 
-import { setTimeout as delay } from "node:timers/promises"
 import type { JobRecord, TaskKind } from "../../contracts/job.ts"
 import { fieldsOf } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
@@ -22,7 +21,7 @@ import {
   terminateTaskProcesses,
   withTaskRecovery,
 } from "../base/processes/process-tree.ts"
-import { clearStaleProcessingLock, exclusive, processingOwnerAlive } from "../base/processes/processing-lock.ts"
+import { clearStaleProcessingLock, exclusiveInTurn } from "../base/processes/processing-lock.ts"
 import { failJob, getJob, type JobPatch, patchJob } from "../workspace/jobs/job-store.ts"
 import { recoverInterruptedTasks, releaseDeadRegistration, releaseEndedTaskRegistration } from "./interrupted-tasks.ts"
 import { type Submission, submitOnce } from "./submissions.ts"
@@ -45,7 +44,7 @@ export interface QueueOptions {
   /** A work made from a one-line description. */
   description?: boolean
   origin?: "user" | "sample-prep"
-  /** Whoever asked was told that it will be done, and may be gone: it survives this session, and waits for others. */
+  /** Whoever asked was told that it will be done, and may be gone: it survives this session. */
   isPromised?: boolean
   onProgress?: (message: string) => void
 }
@@ -79,7 +78,7 @@ interface Launch {
 }
 
 const installed = {
-  exclusive: exclusive as (action: () => Promise<void>) => Promise<unknown>,
+  exclusive: exclusiveInTurn as (action: () => Promise<void>, isWanted: () => boolean) => Promise<unknown>,
   getJob,
   patchJob: patchJob as (id: string, patch: JobPatch) => Promise<JobRecord>,
   failJob: failJob as (id: string, message: string, cause?: unknown) => Promise<unknown>,
@@ -96,7 +95,6 @@ export type JobServiceDependencies = typeof installed & {
 }
 
 const GIVE_UP_MS = 2200
-const LOOK_AGAIN_MS = 50
 const RESTORED_FIELDS = [
   "status",
   "stage",
@@ -182,24 +180,22 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     emit(id, "running")
     let before: JobPatch | undefined
     try {
-      if (options.isPromised) await othersEnd(task)
-      await service.exclusive(async () => {
-        if (task.termination) return
-        if (produce) return void (await produce(id, inProcessOptions(task)))
-        before = await stateBeforeExport(task)
-        await runIsolated(task)
-      })
+      // Others may be at it: the workbench, which builds a project again after an edit, or another session.
+      await service.exclusive(
+        async () => {
+          if (task.termination) return
+          if (produce) return void (await produce(id, inProcessOptions(task)))
+          before = await stateBeforeExport(task)
+          await runIsolated(task)
+        },
+        () => !task.termination,
+      )
       if (!task.termination) emit(id, "completed")
     } catch (error) {
       if (!task.termination) await settleFailure(task, error, before)
     } finally {
       await letGo(task)
     }
-  }
-
-  /** Whoever sees his task fail can ask again. Somebody who has gone can't. */
-  async function othersEnd(task: RunningTask): Promise<void> {
-    while (!task.termination && (await processingOwnerAlive())) await delay(LOOK_AGAIN_MS)
   }
 
   function inProcessOptions({ id, options }: Entry) {

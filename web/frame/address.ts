@@ -3,6 +3,7 @@ import { showAssets } from "../assets/assets-host.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost, type RouteError } from "../common/page-api.ts"
 import { expectPresentation } from "../common/presentation.ts"
+import { toast } from "../common/toast.ts"
 import { showLibrary } from "../library/library-host.ts"
 import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
@@ -20,7 +21,17 @@ export function readPlayRequest(address: URLSearchParams): void {
   if (/^[\w-]{1,100}$/.test(note)) page.deepLinkNote = note
 }
 
+/** One that can't be followed stays: once the project behind it is mended, a reload opens it. */
 export async function followAddress(address: URLSearchParams): Promise<void> {
+  try {
+    await follow(address)
+  } catch (error) {
+    page.liveDeepLink = page.liveDeepLinkSeconds = page.deepLinkNote = null
+    toast((error as Error).message)
+  }
+}
+
+async function follow(address: URLSearchParams): Promise<void> {
   const id = address.has("path") ? await openPath(address) : address.get("job")
   if (id === undefined) return
   const view = address.get("view")

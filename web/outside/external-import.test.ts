@@ -21,8 +21,9 @@ const { page, requests, close } = await openTestPage({
     applyTranslations()
     async function post(path, body) {
       const answer = await fetch(path, { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) })
-      if (!answer.ok) throw new Error((await answer.json()).message)
-      return answer.json()
+      const record = await answer.json()
+      if (!answer.ok) throw Object.assign(new Error(record.message), { code: record.code })
+      return record
     }
     installExternalImport({ post, canLeave: () => true, onOpen: id => { window.opened = id } })
     window.source = externalSourceControls({ post, onOpen() {}, toast: text => { window.toasted = text } })
@@ -73,8 +74,11 @@ test("without a picker: a typed path, its entry, its composition; a refusal keep
   answer({ status: 409, body: { message: "Busy" } })
   await says("It couldn’t be opened: Busy")
 
-  respond = () => ({ id: "w1" })
+  respond = () => ({ status: 409, body: { code: "EXTERNAL_IMPORT_BUSY" } })
   await part("Open").click()
+  await says("The project opens after it")
+  assert.equal(await part("Close").isEnabled(), true)
+  respond = () => ({ id: "w1" })
   await part("Dialog").waitFor({ state: "hidden" })
   assert.deepEqual(requests.at(-1)?.body, { dir: "/real/film", composition: "片尾", entry: "src/b.ts" })
   assert.equal(await page.evaluate("opened"), "w1")

@@ -1,4 +1,5 @@
 // The dialog that opens a Remotion project as a work. What the inspection finds is shown, and never hides a composition.
+import type { RouteError } from "../common/page-api.ts"
 import { t } from "../text/i18n.ts"
 import {
   detailLines,
@@ -21,6 +22,7 @@ export interface ExternalImportOptions {
 }
 
 const ROUTE = "/api/import/external"
+const ASK_AGAIN_MS = 1000
 
 export function installExternalImport({ post, canLeave, onOpen, doc = document }: ExternalImportOptions): void {
   const trigger = doc.getElementById("openRemotionProject")
@@ -105,10 +107,26 @@ export function installExternalImport({ post, canLeave, onOpen, doc = document }
     say(question)
   }
 
+  /** While another video is being made, the dialog can be closed; then nothing is opened. */
+  async function importInTurn(chosen: object, isWanted: () => boolean) {
+    while (isWanted()) {
+      isImporting = true
+      setBusy(true)
+      try {
+        return await post(ROUTE, chosen)
+      } catch (error) {
+        if ((error as RouteError).code !== "EXTERNAL_IMPORT_BUSY") throw error
+      }
+      isImporting = false
+      setBusy(true)
+      say(t("app.externalWaiting"))
+      await new Promise(resolve => setTimeout(resolve, ASK_AGAIN_MS))
+    }
+  }
+
   async function createWork(): Promise<void> {
     if (!checked.dir || !composition.value || isImporting) return
-    isImporting = true
-    setBusy(true)
+    const own = generation
     say(t("app.externalOpening"))
     try {
       const chosen = {
@@ -116,15 +134,18 @@ export function installExternalImport({ post, canLeave, onOpen, doc = document }
         composition: composition.value,
         ...(checked.entry && { entry: checked.entry }),
       }
-      const answer = await post(ROUTE, chosen)
+      const answer = await importInTurn(chosen, () => own === generation)
+      if (!answer) return
       if (answer.canceled) return say()
       await onOpen(answer.id)
       dialog.close()
     } catch (error) {
       say(t("app.externalOpenFailed", { message: (error as Error).message }))
     } finally {
-      isImporting = false
-      setBusy(false)
+      if (own === generation) {
+        isImporting = false
+        setBusy(false)
+      }
     }
   }
 

@@ -1,10 +1,12 @@
 // What the inspection of a Remotion project found, as its dialog shows it.
 
 import { fieldsOf, listOf } from "../../contracts/values.ts"
+import { localizedError } from "../text/error-sentence.ts"
 import { formatDuration, formatNumber, t } from "../text/i18n.ts"
+import { inReadersWords } from "../text/work-warnings.ts"
 
 export type Composition = { id: string; durationInFrames: number; fps: number; width: number; height: number }
-type Notice = { file?: string; code?: string; message?: string; hint?: string }
+type Notice = { file?: string; code?: string; message?: string; hint?: string; errorKey?: string }
 
 type Findings = { entries?: unknown; diagnostics?: unknown; warnings?: unknown }
 
@@ -64,6 +66,9 @@ export function detailLines({ versions, notices }: InspectionModel): string[] {
     ...versions.map(({ package: name, requested: source, host }) =>
       t("app.externalVersion", { name, source, local: host || t("app.externalUnavailable") }),
     ),
-    ...notices.map(({ file, code, message, hint }) => [file, code, message, hint].filter(Boolean).join(" · ")),
+    ...notices.map(notice => {
+      const { file, code, message, hint, errorKey } = inReadersWords(notice)
+      return [file, code, ...(errorKey ? [localizedError(notice)] : [message, hint])].filter(Boolean).join(" · ")
+    }),
   ]
 }

@@ -8,6 +8,7 @@ export type WorkWarning = {
   sceneId?: unknown
   path?: unknown
   message?: string
+  messageEn?: string
   hint?: string
   params?: Fields
 }
@@ -46,10 +47,16 @@ export function splitWorkWarnings({ importWarnings, report }: Work) {
 
 export function workWarningMessage(warning: WorkWarning): string {
   const sentence = SENTENCES.get(warning.code)
-  if (!sentence) return warning.message ?? ""
+  if (!sentence) return inReadersWords(warning).message ?? ""
   const params: Fields = { limit: sentence.limit, ...warning.params }
   const lacking = sentence.needs?.some(name => params[name] === undefined || params[name] === null)
   return lacking ? localizedError({ code: "INVALID_REQUEST" }) : t(sentence.key, params)
+}
+
+/** The service words in Chinese what stands in no catalogue, and some of it in English too. */
+export function inReadersWords<Words extends Fields>(words: Words): Words {
+  const { messageEn, hintEn } = words
+  return messageEn && !currentLocale().startsWith("zh") ? { ...words, message: messageEn, hint: hintEn } : words
 }
 
 export function workWarningMessages(work: Work): string[] {

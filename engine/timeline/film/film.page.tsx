@@ -78,6 +78,9 @@ function Sounds() {
       <Sequence from={-10} durationInFrames={20}>
         <Audio src="b.wav" playbackRate={2} volume={frame => frame} />
       </Sequence>
+      <Sequence from={70}>
+        <Audio src="missing.wav" loop />
+      </Sequence>
       <Loop durationInFrames={30}>
         <Audio src="c.wav" />
       </Loop>

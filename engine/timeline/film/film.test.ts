@@ -94,6 +94,8 @@ test("sounds are listed with their place and volume", async () => {
     ["a.wav", 35, 0.5, 1],
     ["c.wav", 15, 1, 1],
   ])
+  // Its length can't be read, which is no reason to have no picture.
+  assert.deepEqual((await heard(75))[1], ["g.wav", 5, 1, 1])
   const keyOf = async (frame: number) => (await opened.film.draw(frame)).sounds.at(-1)!.key
   assert.equal(await keyOf(41), await keyOf(59))
   assert.notEqual(await keyOf(59), await keyOf(60))

@@ -54,6 +54,9 @@ function lengthOf(kind: Kind, src: string): Promise<number> | number {
 }
 
 export function mediaError(kind: Kind, src: string, element: HTMLMediaElement): Error {
-  const reason = element.error?.message || "it is missing or no medium that the browser can play"
+  const { code, message } = element.error ?? {}
+  // Of a file that isn't there the browser says that its format is wrong.
+  const isTold = message && code !== MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED
+  const reason = isTold ? message : "it is missing or no medium that the browser can play"
   return Error(`The ${kind} ${src.slice(0, 300)} cannot be loaded: ${reason}`)
 }

@@ -1,4 +1,4 @@
-import { useContext } from "react"
+import { useCallback, useContext, useState } from "react"
 import { MediaContext, type MediaHost } from "../contexts/media-context.ts"
 import { SequenceContext } from "../contexts/sequence-context.ts"
 import { TimelineContext, type TimelineState } from "../contexts/timeline-context.ts"
@@ -40,8 +40,12 @@ export function useMedium(name: string, kind: Medium["kind"], props: MediaProps)
   const { fps } = useVideoConfig()
   // In a player the element itself must tell when its medium is missing.
   const isPlayed = host?.mode === "play"
-  const length = useMediumLength(kind, src, cut.loop, split.patience, isPlayed ? leaveIt : cancelRender)
-  const isUnknown = cut.loop && length === undefined && !isPlayed
+  // A sound that can't be read costs the film no picture, looped or not: whoever mixes the sounds says that it is missing.
+  const [unreadable, setUnreadable] = useState("")
+  const goOn = useCallback(() => setUnreadable(src), [src])
+  const onFailure = isPlayed ? leaveIt : kind === "audio" ? goOn : cancelRender
+  const length = useMediumLength(kind, src, cut.loop, split.patience, onFailure)
+  const isUnknown = cut.loop && length === undefined && !isPlayed && unreadable !== src
   const place = isUnknown ? null : placeInMedium(frame, fps, cut, length)
   const sinceRound = place ? snapFrame((place.since / cut.playbackRate) * fps) : 0
   const repeats = split.volumeRepeats && !!place?.round

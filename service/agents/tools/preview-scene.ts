@@ -4,7 +4,9 @@ import { copyFile, mkdir, readFile, rename, rm, writeFile } from "node:fs/promis
 import { dirname, join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
+import { listOf } from "../../../contracts/values.ts"
 import { inputError, isPathBelow, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { currentProject } from "../../opening/current-project.ts"
 import { previewSourcePath } from "../../opening/play-link.ts"
 import { previewJobAt, previewJobText, renderJobFrame } from "../../render/stills/preview-frames.ts"
 import { type CompiledScene, compileSceneCode } from "../../scenes/compile/scene-compiler.ts"
@@ -33,6 +35,7 @@ export type PreviewInput = Partial<ModuleRequest> & {
 type Answer = { ok: boolean; framePath?: string; [field: string]: unknown }
 
 const DEFAULT_FRAME = 30
+const REBUILD_MS = 30_000
 const OF_A_MODULE = ["codeDir", "props", "sentences", "width", "height"] as const
 const OF_A_SCENE = ["module", "frame", ...OF_A_MODULE] as const
 const NOTE = "单帧检查；synthetic 使用90帧示意时间，无配音，不证明全片质量。"
@@ -40,7 +43,7 @@ const NOTE = "单帧检查；synthetic 使用90帧示意时间，无配音，不
 export async function previewScene(input: PreviewInput = {}): Promise<Answer> {
   const answer = await answerFor(input)
   const warning = answer.framePath && (await blankFrameWarning(await readFile(answer.framePath)))
-  return warning ? { ...answer, warnings: [warning] } : answer
+  return warning ? { ...answer, warnings: [...listOf(answer.warnings), warning] } : answer
 }
 
 async function answerFor(input: PreviewInput): Promise<Answer> {
@@ -52,26 +55,29 @@ async function answerFor(input: PreviewInput): Promise<Answer> {
   if (!jobId && !module) throw refusal("提供 jobId 或 module")
   if (text !== undefined) {
     if (!jobId || gives(["atSeconds", ...OF_A_SCENE])) throw refusal("text 只配合 jobId 使用，不能与 atSeconds 同时给")
-    await restingJob(jobId)
-    return previewJobText({ jobId, text })
+    const { notes } = await restingJob(jobId)
+    return { ...(await previewJobText({ jobId, text })), ...notes }
   }
   if (atSeconds !== undefined) {
     if (!jobId || gives(OF_A_SCENE)) throw refusal("atSeconds 只配合 jobId 使用")
-    return previewSecond(await restingJob(jobId), atSeconds)
+    const { job, notes } = await restingJob(jobId)
+    return { ...(await previewSecond(job, atSeconds)), ...notes }
   }
   if (jobId && gives(OF_A_MODULE)) throw refusal("jobId 模式使用已保存的代码、参数与画幅")
   if (module !== undefined) checkModuleName(module)
   const subject = jobId
-    ? await workSubject(await restingJob(jobId), module)
+    ? await workSubject((await restingJob(jobId)).job, module)
     : await moduleSubject(input as ModuleRequest)
   return previewFrame(subject, input, () => Math.round(performance.now() - startedAt))
 }
 
 /** A work that only waits for its turn still has its files as they were. */
-async function restingJob(jobId: string): Promise<JobRecord> {
-  const job = await checkedJob(jobId)
+async function restingJob(jobId: string) {
+  await checkedJob(jobId)
+  // Of a project that the agent has just edited, it means the picture after the edit.
+  const { job, warning } = await currentProject(jobId, REBUILD_MS)
   if (job.status === "running") throw inputError("JOB_BUSY", "任务正在处理中", "jobId")
-  return job
+  return { job, notes: warning && { warnings: [warning] } }
 }
 
 async function previewSecond(job: JobRecord, atSeconds: number): Promise<Answer> {

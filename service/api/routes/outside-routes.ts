@@ -97,7 +97,9 @@ function checkExternalRequest({ dir, inspectOnly, entry, composition, props, set
 function externalRefusal(error: Fields): RouteResult | undefined {
   const { code, message, status = 422, errors, diagnostics, warnings } = error
   if (!/^(EXTERNAL_|SCENE_CODE_)/.test(String(code)) || status >= 500) return undefined
-  const details = ["hint", "inspection", "compositions", "entries", "entry"].filter(key => error[key] !== undefined)
+  const details = ["errorKey", "params", "hint", "inspection", "compositions", "entries", "entry"].filter(
+    key => error[key] !== undefined,
+  )
   return {
     status,
     body: {

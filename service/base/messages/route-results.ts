@@ -88,6 +88,7 @@ const DIAGNOSTICS = [
   "nextActions",
   "docs",
   "feature",
+  "errorKey",
   "params",
   "errorKey",
   "provider",

@@ -4,22 +4,33 @@ import { dirname, join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { withOwnerLock } from "../disk/file-lock.ts"
 import { lockDir } from "../disk/paths.ts"
-import { codeOf } from "../messages/failure.ts"
+import { codeOf, failure } from "../messages/failure.ts"
 import { currentProcessOwner, ownerAlive, type ProcessIdentity } from "./process-tree.ts"
 
 /** Between creating the folder and naming its owner a taker needs a moment. */
 const OWNERLESS_LOCK_GRACE_MS = 10_000
 const RECLAIM_LIMIT_MS = 10_000
 const RETRY_MS = 25
-const BUSY_ELSEWHERE = "另一个本地进程正在制作视频，请等待完成后重试"
+const LOOK_AGAIN_MS = 50
+
+const BUSY = "PRODUCTION_BUSY"
+const busyHere = () => failure("已有视频正在生成，请等待当前任务完成", { code: BUSY })
+const busyElsewhere = (cause?: unknown) =>
+  failure("另一个本地进程正在制作视频，请等待完成后重试", { code: BUSY, cause })
 
 let busy = false
 
 /** Whether this process produces right now. */
 export const isBusy = () => busy
 
+/** For what takes long before it needs the lock. */
+export async function refuseWhenBusy(): Promise<void> {
+  if (busy) throw busyHere()
+  if (await processingOwnerAlive()) throw busyElsewhere()
+}
+
 export async function exclusive<T>(action: () => Promise<T> | T): Promise<T> {
-  if (busy) throw new Error("已有视频正在生成，请等待当前任务完成")
+  if (busy) throw busyHere()
   busy = true
   try {
     const lock = lockDir()
@@ -34,11 +45,30 @@ export async function exclusive<T>(action: () => Promise<T> | T): Promise<T> {
   }
 }
 
+/** Waits for its turn instead of failing. Once it is no longer wanted, nothing is done. */
+export async function exclusiveInTurn<T>(action: () => Promise<T> | T, isWanted = () => true): Promise<T | undefined> {
+  let hasBegun = false
+  while (isWanted()) {
+    if (!busy && !(await processingOwnerAlive())) {
+      try {
+        return await exclusive(() => {
+          hasBegun = true
+          return action()
+        })
+      } catch (error) {
+        // Another may have been faster.
+        if (hasBegun || codeOf(error) !== BUSY) throw error
+      }
+    }
+    await delay(LOOK_AGAIN_MS)
+  }
+}
+
 async function take(lock: string): Promise<string> {
   const record = `${JSON.stringify({ ...currentProcessOwner(), startedAt: new Date().toISOString() }, null, 2)}\n`
   await mkdir(dirname(lock), { recursive: true })
   while (!(await createFolder(lock))) {
-    if (await processingOwnerAlive()) throw new Error(BUSY_ELSEWHERE)
+    if (await processingOwnerAlive()) throw busyElsewhere()
     await reclaimProcessingLock()
   }
   try {
@@ -46,7 +76,7 @@ async function take(lock: string): Promise<string> {
     await writeFile(join(lock, "owner.json"), record, { flag: "wx", flush: true })
     return record
   } catch (error) {
-    if (codeOf(error) === "EEXIST" || codeOf(error) === "ENOENT") throw new Error(BUSY_ELSEWHERE)
+    if (codeOf(error) === "EEXIST" || codeOf(error) === "ENOENT") throw busyElsewhere()
     await rm(lock, { recursive: true, force: true })
     throw error
   }
@@ -103,7 +133,7 @@ export async function reclaimProcessingLock(): Promise<boolean> {
       })
     } catch (error) {
       if ((error as Error).message !== "OWNER_LOCK_BUSY") throw error
-      if (performance.now() >= deadline) throw new Error(BUSY_ELSEWHERE, { cause: error })
+      if (performance.now() >= deadline) throw busyElsewhere(error)
       await delay(RETRY_MS)
     }
   }

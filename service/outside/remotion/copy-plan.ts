@@ -1,6 +1,7 @@
 // Which files and links a copy of a project holds.
 import { readdir, realpath, stat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
+import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { isReviewArtifact } from "../../notes/video-review-artifacts.ts"
 import { linksIn } from "../../scenes/compile/package-inputs.ts"
@@ -28,15 +29,15 @@ const refuse = (message: string) => projectRefusal("CODE_IMPORT_FORBIDDEN", mess
 export async function planCopy(root: string, readRoot: string, inputs: readonly string[]): Promise<CopyPlan> {
   const plan: CopyPlan = { root, readRoot, files: new Set(), links: new Map() }
   await addFolder(plan, root, [])
-  const installed = new Set<string>()
+  const outside = new Set<string>()
   for (const input of inputs) {
     const file = realPath(input)
     if (!isReadable(plan, file)) throw refuse(`编译输入越出允许读取范围 ${readRoot}：${input}`)
     // Also inside the project: it may import from a folder that is otherwise left out.
     plan.files.add(file)
-    if (isInstalledFile(relative(readRoot, file))) installed.add(dirname(file))
+    if (isInstalledFile(relative(readRoot, file)) || !isPathInside(root, file)) outside.add(dirname(file))
   }
-  await addPackages(plan, installed)
+  await addPackages(plan, outside)
   return plan
 }
 
@@ -55,13 +56,16 @@ async function addFolder(plan: CopyPlan, folder: string, above: string[]): Promi
   }
 }
 
-/** What it takes to find the installed files again: their manifests, and the links that some package managers lay. */
+/**
+ * What it takes to find the files of packages again: their manifests, and the links that package managers lay, to their
+ * own store or to the repository's other packages.
+ */
 async function addPackages({ root, readRoot, files, links }: CopyPlan, folders: Set<string>): Promise<void> {
   if (!folders.size) return
   const above = new Set([...folders].flatMap(folder => foldersUp(folder, readRoot)))
   for (const folder of above) if (isRegularFile(join(folder, "package.json"))) files.add(join(folder, "package.json"))
 
-  const packages = new Set([...folders].map(packageFolder))
+  const packages = new Set([...folders].map(folder => ownPackage(folder, readRoot)))
   for (const folder of new Set([...foldersUp(root, readRoot), ...above])) {
     const shelf = join(folder, "node_modules")
     if ((await unlessMissing(realpath(shelf))) !== shelf) continue
@@ -70,4 +74,9 @@ async function addPackages({ root, readRoot, files, links }: CopyPlan, folders: 
       if (target && packages.has(target)) links.set(link, target)
     }
   }
+}
+
+function ownPackage(folder: string, readRoot: string): string {
+  if (isInstalledFile(relative(readRoot, folder))) return packageFolder(folder)
+  return foldersUp(folder, readRoot).find(above => isRegularFile(join(above, "package.json"))) ?? folder
 }

@@ -11,7 +11,7 @@ import { schemaSummary } from "./page/schema-summary.ts"
 import { PUBLIC_PREFIX, SERVED_MARKER, servedFolder } from "./remotion-assets.ts"
 import { type PackedProject, writeExternalRemotionAssets } from "./remotion-pack.ts"
 
-export type MetadataProps = Pick<MetadataSettings, "inputProps" | "propsByComposition">
+export type MetadataProps = Pick<MetadataSettings, "inputProps" | "propsByComposition" | "chosen" | "othersMs">
 
 const SCENE = "external-metadata"
 const TITLE = "读取外部工程元数据"

@@ -3,6 +3,7 @@
 import { constants } from "node:fs"
 import { copyFile, mkdir, mkdtemp, realpath, rename, rm, stat, symlink, utimes, writeFile } from "node:fs/promises"
 import { dirname, isAbsolute, join, relative, resolve } from "node:path"
+import type { SourceMode } from "../../../contracts/job-sources.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { inTemporaryFolder } from "../../base/disk/pending.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
@@ -19,11 +20,15 @@ const MARKER = ".quenlomir-project.json"
 const MIB = 1048576
 const LARGE_MIB = 500
 
-/** Replaces the target as a whole, or not at all. */
+/**
+ * Replaces the target as a whole, or not at all. A work that lives from its copy is refused when that would hold too much
+ * of what is installed; one that follows the project only keeps the copy in reserve.
+ */
 export async function copyExternalRemotionSource(
   folder: string,
   snapshot: string,
   inputs: readonly string[] = [],
+  mode: SourceMode = "copied",
 ): Promise<CopyReport> {
   const root = await realpath(folder)
   const readRoot = externalReadableRoot(root)
@@ -34,16 +39,16 @@ export async function copyExternalRemotionSource(
   await mkdir(dirname(target), { recursive: true })
   return inTemporaryFolder(join(dirname(target), ".remotion-copy-"), async staging => {
     const plan = await planCopy(root, readRoot, inputs)
-    const bytes = await copyFiles(plan, staging)
+    const { bytes, dependencyBytes } = await copyFiles(plan, staging, mode)
     await copyLinks(plan, staging)
     await describe(plan, staging)
     await swap(staging, target)
     const projectDir = join(target, relative(readRoot, root))
-    return { files: plan.files.size, bytes, projectDir, warnings: sizeWarnings(bytes) }
+    return { files: plan.files.size, bytes, projectDir, warnings: sizeWarnings(bytes, dependencyBytes) }
   })
 }
 
-async function copyFiles(plan: CopyPlan, staging: string): Promise<number> {
+async function copyFiles(plan: CopyPlan, staging: string, mode: SourceMode) {
   const { root, readRoot, files } = plan
   const publicFolder = await unlessMissing(realpath(join(root, "public")))
   const folders = new Set<string>()
@@ -57,7 +62,7 @@ async function copyFiles(plan: CopyPlan, staging: string): Promise<number> {
     const name = relative(readRoot, file)
     bytes += size
     if (isInstalledFile(name) && !isExternalRemotionFileAsset(name)) dependencyBytes += size
-    if (dependencyBytes > SCENE_CODE_MAX_BYTES) {
+    if (mode === "copied" && dependencyBytes > SCENE_CODE_MAX_BYTES) {
       throw projectRefusal("CODE_BUNDLE_TOO_LARGE", "实际使用的自带依赖超过 8 MB，请减少依赖后重新导入")
     }
     const copy = join(staging, name)
@@ -67,7 +72,7 @@ async function copyFiles(plan: CopyPlan, staging: string): Promise<number> {
     // The module names these times: the same project must pack to the same module.
     if (publicFolder && isPathInside(publicFolder, file)) await utimes(copy, atimeMs / 1000, mtimeMs / 1000)
   }
-  return bytes
+  return { bytes, dependencyBytes }
 }
 
 async function copyLinks({ readRoot, links }: CopyPlan, staging: string): Promise<void> {
@@ -115,10 +120,25 @@ async function swap(staging: string, target: string): Promise<void> {
   }
 }
 
-function sizeWarnings(bytes: number): CopyWarning[] {
-  if (bytes <= LARGE_MIB * MIB) return []
-  const message = `工程副本约 ${Math.ceil(bytes / MIB)} MB，建议删除不用的素材以减少导入时间。`
-  return [{ code: "EXTERNAL_PROJECT_SIZE", severity: "warning", message }]
+const inMiB = (bytes: number) => Math.ceil(bytes / MIB)
+
+function sizeWarnings(bytes: number, dependencyBytes: number): CopyWarning[] {
+  const warnings: CopyWarning[] = []
+  if (bytes > LARGE_MIB * MIB) {
+    warnings.push({
+      code: "EXTERNAL_PROJECT_SIZE",
+      severity: "warning",
+      message: `工程副本约 ${inMiB(bytes)} MB，建议删除不用的素材以减少导入时间。`,
+    })
+  }
+  if (dependencyBytes > SCENE_CODE_MAX_BYTES) {
+    warnings.push({
+      code: "EXTERNAL_DEPENDENCIES_SIZE",
+      severity: "warning",
+      message: `画面用到约 ${inMiB(dependencyBytes)} MB 的依赖文件，每次更新都要复制；只导入用到的模块会更快。`,
+    })
+  }
+  return warnings
 }
 
 /** The project inside a copy; any other folder is its own. */

@@ -99,7 +99,10 @@ export async function inspectProject(folder: string, entry?: string) {
     // The system's codes, such as ENOENT, say nothing about a project.
     const code = error.syscall ? undefined : codeOf(error)
     const file = error.file ?? "package.json"
-    report.diagnostics.push(finding(code ?? "EXTERNAL_PROJECT_INVALID", messageOf(error), hint, { file }))
+    const isBroken = error instanceof SyntaxError && file === "package.json"
+    const sentence = { errorKey: "PROJECT_MANIFEST_BROKEN", params: { reason: messageOf(error) }, englishHint: "" }
+    const fields = { file, ...(isBroken && sentence) }
+    report.diagnostics.push(finding(code ?? "EXTERNAL_PROJECT_INVALID", messageOf(error), hint, fields))
     return null
   })
   report.ok = report.diagnostics.length === 0

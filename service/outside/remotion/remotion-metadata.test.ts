@@ -10,9 +10,9 @@ import { compileExternalRemotionProject } from "./remotion-pack.ts"
 
 scratchWorkspace()
 
-async function read(elements: string, head = "", files: Files = {}) {
+async function read(elements: string, head = "", files: Files = {}, chosen?: string) {
   const packed = await compileExternalRemotionProject(newProject({ ...files, "src/Root.tsx": rootOf(elements, head) }))
-  return readExternalRemotionMetadata(packed, { propsByComposition: { 片头: { seconds: 3 } } })
+  return readExternalRemotionMetadata(packed, { propsByComposition: { 片头: { seconds: 3 } }, chosen })
 }
 
 test("880 compositions are read, and those that fail don't take the others along", async () => {
@@ -46,12 +46,21 @@ test("880 compositions are read, and those that fail don't take the others along
   assert.equal(opening.durationInFrames, 30)
   // Neither the port nor the token of this reading is in it.
   const logo = "/__quenlomir_external_files__/public/%E5%9B%BE%201.svg"
-  assert.deepEqual(opening.props, { seconds: 3, logo, bytes: square("red").length, env: { NODE_ENV: "production" } })
+  assert.deepEqual(opening.props, { seconds: 3, logo, bytes: square("red").length, env: { NODE_ENV: "development" } })
 })
 
-test("metadata that never comes is stopped and named", async () => {
-  const { diagnostics } = await read(
-    `<Composition id="slow" {...small} calculateMetadata={() => new Promise(() => {})} />`,
+test("metadata that never comes is stopped and named, and costs the chosen composition nothing", async () => {
+  const { compositions, diagnostics } = await read(
+    `<Composition id="quick" {...small} />
+    <Composition id="slow" {...small} calculateMetadata={() => new Promise(() => {})} />
+    <Composition id="chosen" {...small} />`,
+    "",
+    {},
+    "chosen",
+  )
+  assert.deepEqual(
+    compositions.map(({ id }) => id),
+    ["quick", "chosen"],
   )
   const [{ code, compositionId, phase }] = diagnostics
   assert.deepEqual([code, compositionId, phase], ["EXTERNAL_METADATA_TIMEOUT", "slow", "calculateMetadata"])

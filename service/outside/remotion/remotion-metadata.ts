@@ -2,7 +2,7 @@
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
-import { reactErrorsInWords } from "../../../contracts/react-errors.ts"
+import { sceneErrorInWords } from "../../../contracts/scene-errors.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
@@ -42,7 +42,14 @@ const STALL_MARGIN_MS = 200
 /** A project may hold the frame until one of its pictures is drawn, which never happens here. */
 const AFTER_ANSWER_MS = 1000
 
-type Reading = { name: string; current: MetadataPhase; answer?: Answer; evidence: Evidence }
+type Reading = {
+  name: string
+  current: MetadataPhase
+  /** By their places in the project's list, as they come. */
+  read: Map<number, CompositionRecord>
+  answer?: Answer
+  evidence: Evidence
+}
 
 /** For a caller that knows of a reading ahead of time. The desktop's windows need no start. */
 export function expectMetadataReading(): void {
@@ -68,7 +75,7 @@ export async function readExternalRemotionMetadata(
   }
   const entry = packed.report?.entry
   const name = (typeof entry === "string" ? entry : entry?.file) ?? "external-project"
-  const reading: Reading = { name, current: { phase: "import", compositionId: null }, evidence }
+  const reading: Reading = { name, current: { phase: "import", compositionId: null }, read: new Map(), evidence }
   const answer = await inTemporaryFolder(join(tmpdir(), "quenlomir-external-metadata-"), folder =>
     runPage(reading, packed, join(folder, "public"), options, { ...INSTALLED, ...replaced }),
   ).catch(error => stopped(reading, error))
@@ -82,9 +89,14 @@ async function runPage(
   options: MetadataOptions,
   tools: MetadataTools,
 ): Promise<Answer> {
-  const { inputProps = {}, propsByComposition = {}, timeoutMs = 30_000, settleMs = 3000 } = options
+  const { inputProps = {}, propsByComposition = {}, chosen, othersMs, timeoutMs = 30_000, settleMs = 3000 } = options
   const { stallMs = resolveLimits({}).stallMs - STALL_MARGIN_MS } = options
-  const film = await writeMetadataFilm(packed, publicRoot, reading.name, { inputProps, propsByComposition })
+  const film = await writeMetadataFilm(packed, publicRoot, reading.name, {
+    inputProps,
+    propsByComposition,
+    chosen,
+    othersMs,
+  })
   const paths = tools.resolveRenderPaths(appDir())
   const browserExecutable = options.browserExecutable ?? paths.browserExecutable
   const site = { bundleDir: await tools.previewBundle(), publicRoot, jobId: film.jobId, project: film.described }
@@ -134,16 +146,19 @@ function readLine(reading: Reading, text: unknown): boolean {
     return false
   }
   if (!isRecord(line)) return false
-  const { kind, phase, compositionId, compositions, diagnostics } = line
+  const { kind, phase, compositionId, place, composition, compositions, diagnostics } = line
   if (kind === "phase" && typeof phase === "string") {
     reading.current = { phase, compositionId: typeof compositionId === "string" ? compositionId : null }
+  }
+  if (kind === "composition" && typeof place === "number" && isRecord(composition)) {
+    reading.read.set(place, composition as CompositionRecord)
   }
   if (kind !== "result" || !Array.isArray(compositions) || !Array.isArray(diagnostics)) return false
   reading.answer = {
     compositions: compositions.filter(isRecord) as CompositionRecord[],
     diagnostics: (diagnostics.filter(isRecord) as MetadataDiagnostic[]).map(diagnostic => ({
       ...diagnostic,
-      message: reactErrorsInWords(String(diagnostic.message)),
+      message: sceneErrorInWords(String(diagnostic.message)),
     })),
   }
   return true
@@ -159,15 +174,18 @@ function checkedAnswer({ answer, current }: Reading, evidence?: SceneEvidence): 
   return { ...answer, diagnostics: failed("EXTERNAL_METADATA_PERMISSION_DENIED", message).diagnostics }
 }
 
-function stopped({ name, current }: Reading, error: unknown): Answer {
+/** What was read before the stop counts. */
+function stopped({ name, current, read }: Reading, error: unknown): Answer {
+  const compositions = [...read].sort(([a], [b]) => a - b).map(([, composition]) => composition)
   const runtimeCode = codeOf(error)
   const fields = { ...current, source: name, runtimeCode }
   if (runtimeCode !== "CODE_SCENE_TIMEOUT" && runtimeCode !== "SCENE_RENDER_TIMEOUT") {
-    return failed("EXTERNAL_METADATA_ERROR", messageOf(error), { ...fields, hint: "检查外部工程与本机渲染环境。" })
+    const hint = "检查外部工程与本机渲染环境。"
+    return { ...failed("EXTERNAL_METADATA_ERROR", messageOf(error), { ...fields, hint }), compositions }
   }
   const message = `外部工程 ${current.compositionId ?? name} 的 ${current.phase} 超时，监督器已中止读取。`
   const hint = "检查死循环或未完成的异步工作，将耗时计算移出元数据函数。"
-  return failed("EXTERNAL_METADATA_TIMEOUT", message, { ...fields, hint })
+  return { ...failed("EXTERNAL_METADATA_TIMEOUT", message, { ...fields, hint }), compositions }
 }
 
 const failed = (code: string, message: string, fields: Partial<MetadataDiagnostic> = {}): Answer => ({

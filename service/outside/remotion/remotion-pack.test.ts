@@ -98,6 +98,7 @@ test("nothing outside the readable root gets into a module, whichever way leads 
       "src/a.css": `@import "b.css";`,
       "src/b.css": link("../../secret.js"),
     },
+    tailwindSheet: { ...title(`import "./a.css"`), "src/a.css": `@import "tailwindcss"; @import "../../secret.js";` },
     publicFile: { "public/a.svg": link("../../secret.svg") },
     publicFolder: { public: link("../kit") },
   }
@@ -149,20 +150,31 @@ test("a project in a repository reads none of its hidden files, and nothing of a
   }
 })
 
-test("style sheets and media come along; one that needs the project's own build is left out with a warning", async () => {
+test("style sheets and media come along; a sheet that isn't there is left out with a warning", async () => {
   const folder = newProject({
     ...title(`import "./index.css"\nimport logo from "./LOGO.SVG"\nconsole.log(logo)`),
     "src/LOGO.SVG": square("red"),
-    "src/index.css": `@import "tailwindcss";\n@import "kit/kit.css";\n@font-face { font-family: a; src: url(a.woff2?v=1) }`,
+    "src/index.css": `@import "mood-board";\n@import "kit/kit.css";\n@font-face { font-family: a; src: url(a.woff2?v=1) }`,
     "src/a.woff2": "font",
     "node_modules/kit/kit.css": ".of-the-kit { color: red }",
   })
   const { code, emittedAssets, report, sha256 } = await packed(folder)
   assert.deepEqual(emittedAssets.map(({ name }) => /^[A-Z0-9]+(\..+)/.exec(name)?.[1]).sort(), [".SVG", ".woff2"])
   assert.match(code, /\.of-the-kit.*\.woff2\?v=1/)
-  assert.doesNotMatch(code, /__quenlomir_external_import__|@import \\"tailwindcss/)
-  assert.match(report.warnings[0].message, /tailwindcss/)
+  assert.doesNotMatch(code, /__quenlomir_external_import__|@import \\"mood/)
+  assert.match(report.warnings[0].message, /mood-board/)
   assert.equal((await packed(folder)).sha256, sha256)
+})
+
+test("a project's own sources run as while somebody works on them, its packages as in production", async () => {
+  const { code } = await packed(
+    newProject({
+      ...title(`import kit from "kit"\nconsole.log(kit, process.env.NODE_ENV)`),
+      "node_modules/kit/index.js": `export default ["kit", process.env.NODE_ENV]`,
+    }),
+  )
+  assert.match(code, /\["kit", "production"\]/)
+  assert.match(code, /NODE_ENV: "development".*console\.log\(\w+, process\w*\.env\.NODE_ENV\)/s)
 })
 
 test("a package of 2,000 files packs within the budget", async () => {
@@ -205,11 +217,14 @@ test("the copy of a project inside an application packs to the same module when 
     "lib/brand.ts": `export const brand = "Tide"`,
     "lib/unused.ts": "",
     [`${store}/index.js`]: "export default 1",
+    "packages/ui/package.json": { name: "@film/ui", main: "src/ui.ts" },
+    "packages/ui/src/ui.ts": `export const ui = "Kelp"`,
+    "node_modules/@film/ui": link("../../packages/ui"),
     ...below("apps/video", {
       ...STARTER,
       "src/Root.tsx": rootOf(
-        "{brand}{kit}",
-        `import { brand } from "@/brand"\nimport kit from "kit"\nimport "../dist/made.js"`,
+        "{brand}{kit}{ui}",
+        `import { brand } from "@/brand"\nimport kit from "kit"\nimport { ui } from "@film/ui"\nimport "../dist/made.js"`,
       ),
       "dist/made.js": "console.log(1)",
       "node_modules/kit": link(`../../../${store}`),

@@ -22,6 +22,7 @@ import { finding } from "./inspect/inspection-findings.ts"
 import { buildFindings } from "./pack/pack-findings.ts"
 import { entryWrapperSource, finishedModule, PAGE_MODULE, pageModuleSource } from "./pack/pack-module.ts"
 import { ENTRY_WRAPPER, outsideProjectPlugin, type Packing } from "./pack/pack-plugin.ts"
+import { ENVIRONMENT_MODULE, environmentSource } from "./pack/source-environment.ts"
 import { forbidden, projectedPath, realPath, slashed } from "./project-files.ts"
 import { leadsOutside, type PublicFile, publicFiles } from "./public-folder.ts"
 import { ASSET_MARKER, EXTERNAL_REMOTION_FILE_LOADERS, PUBLIC_PREFIX, servedFolder } from "./remotion-assets.ts"
@@ -75,9 +76,11 @@ export async function compileExternalRemotionProject(folder: string, options: Pa
     const packing: Packing = {
       ...project,
       entryFile: realPath(join(project.root, file)),
+      sources: report.files.map(name => join(project.root, name)),
       generated: {
         remotion: facadeSource({ publicPrefix, staticFiles, sourceFile, runtime: project.runtime }),
         [PAGE_MODULE]: pageModuleSource(publicPrefix),
+        [ENVIRONMENT_MODULE]: environmentSource,
       },
       used: new Set(),
       digests: new Map(),

@@ -18,6 +18,9 @@ import { writeImportedFiles, writeModule, writePublicFiles } from "./served-file
 
 export { publicRevision }
 
+/** Here the other compositions only give warnings, and every save waits for them. */
+const OTHERS_MS = 2000
+
 type ExternalRecord = NonNullable<TimedScene["external"]>
 type Dimensions = { width: number; height: number; fps: number }
 type Warning = { code: string; message: string }
@@ -74,7 +77,7 @@ export async function prepareExternalProject(
       throw projectRefusal("EXTERNAL_COMPOSITION_DIMENSIONS", message)
     }
     // Only now: whatever failed before leaves the copy from which the last picture was made.
-    const copy = mode === "in-place" ? await copyExternalRemotionSource(folder, snapshot, compiled.inputs) : null
+    const copy = mode === "in-place" ? await copyExternalRemotionSource(folder, snapshot, compiled.inputs, mode) : null
     const external: ExternalRecord = {
       kind: "remotion",
       mode,
@@ -107,6 +110,8 @@ async function readProject(
   const { compositions, diagnostics, report } = await metadata(compiled, {
     inputProps: props,
     propsByComposition: { [composition]: props },
+    chosen: composition,
+    othersMs: OTHERS_MS,
   })
   const own = diagnostics.filter(({ compositionId }) => !compositionId || compositionId === composition)
   if (own.length)

@@ -80,7 +80,7 @@ test("a refused import says where and leaves nothing", async () => {
     assert.ok(body.errors.every(({ hint, nextActions }) => hint && nextActions))
   }
   assert.equal(works(), before)
-  assert.deepEqual(storyboardImportError(new Error("坏了")), {
+  assert.deepEqual(storyboardImportError(Object.assign(new Error("坏了"), { errors: [] })), {
     ok: false,
     errors: [
       {

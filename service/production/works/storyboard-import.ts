@@ -7,7 +7,7 @@ import type { JobRecord } from "../../../contracts/job.ts"
 import type { ReportWarning } from "../../../contracts/job-reports.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { withoutBudgetWarnings } from "../../../contracts/storyboard-lengths.ts"
-import { isRecord } from "../../../contracts/values.ts"
+import { isRecord, listOf } from "../../../contracts/values.ts"
 import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { asDocument } from "../../base/processes/unfinished.ts"
@@ -145,7 +145,7 @@ async function namesIn(folder: string): Promise<string[]> {
 
 /** What was found wrong, each on its own; a refusal without a list is one finding. */
 export function importFindings(error: any): Fields[] {
-  if (Array.isArray(error?.errors)) return error.errors
+  if (listOf(error?.errors).length) return error.errors
   const { path, code, message, hint, nextActions, docs } = error ?? {}
   const place = { sceneId: null, path: path || "", code: code || "OPERATION_FAILED" }
   return [{ ...place, message: message || String(error), hint, nextActions, docs }]

@@ -61,7 +61,8 @@ export async function openSmokeSession({
   ...options
 }: SessionRequest & Omit<SceneRunnerOptions, "bundleDir" | "browserExecutable">): Promise<RenderSession> {
   const { browserExecutable } = renderPaths
-  return sessionOf(await superviseScenes({ ...options, bundleDir: serveDir, browserExecutable }, true))
+  const externalNetwork = isExternalRemotionProject(options.project)
+  return sessionOf(await superviseScenes({ ...options, bundleDir: serveDir, browserExecutable, externalNetwork }, true))
 }
 
 function sessionOf({ serveUrl, browser, frameProxyPort, run, close }: SceneRunner): RenderSession {

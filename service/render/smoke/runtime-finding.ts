@@ -1,7 +1,7 @@
 // Turns what a running scene reported into a finding that names the line of its source.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { reactErrorsInWords } from "../../../contracts/react-errors.ts"
+import { sceneErrorInWords } from "../../../contracts/scene-errors.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { GENERATED } from "../../scenes/compile/scene-plugin.ts"
 import type { BrowserLog } from "../renderer/electron-renderer.ts"
@@ -50,7 +50,7 @@ export async function runtimeFinding(
     runtimeCode: String(details.runtimeCode ?? details.code ?? "CODE_SCENE_RENDER_ERROR"),
     sceneId,
     module,
-    message: reactErrorsInWords(String(details.message ?? error)),
+    message: sceneErrorInWords(String(details.message ?? error)),
     ...(source ?? { file: null, line: null, column: null }),
     ...(compiled && { compiledPosition: compiled }),
   }

@@ -22,7 +22,13 @@ export const versionWarning = ({ package: name, requested, host }: PackageVersio
     "EXTERNAL_VERSION_MISMATCH",
     `${name} 工程要求 ${requested}，宿主使用 ${host}`,
     "具名导入存在时可继续；请在隔离页验证兼容性。",
-    { severity: "warning", file: "package.json", package: name },
+    {
+      severity: "warning",
+      file: "package.json",
+      package: name,
+      messageEn: `The project asks for ${name} ${requested}; Sorvane's engine stands in for ${host}.`,
+      hintEn: "You can go on. Check the picture.",
+    },
   )
 
 export const missingExport = ({ name, file, line, column }: FrameworkName) =>
@@ -55,6 +61,15 @@ export function capabilityWarning(capability: Finding): Finding {
   }
 }
 
+/** The sentence for the reader says it all, in his language; the message is for those who read the service's own. */
+export const missingPackage = (name: string, folder: string, fields: object = {}) =>
+  finding(
+    "EXTERNAL_DEPENDENCY_MISSING",
+    `工程缺少依赖 ${name}`,
+    `请在 ${folder} 执行 npm install ${name}，或用工程自己的包管理器安装；宿主不会自动安装。`,
+    { errorKey: "EXTERNAL_DEPENDENCY_MISSING", params: { package: name, folder }, englishHint: "", ...fields },
+  )
+
 type Project = { root: string; readRoot: string; resolver: ProjectResolver; packages: ReadonlySet<string> }
 
 /** Nothing for an import that is allowed. */
@@ -79,9 +94,7 @@ export function importFinding(record: ImportRecord, project: Project): Finding |
   const name = packageName(specifier)
   if (name.startsWith("@remotion/") && !SCENE_CODE_HOST_LIBRARIES.includes(specifier)) {
     if (resolver.installed(specifier, join(root, file))) return null
-    const hint = `请在工程目录 ${root} 执行 npm install ${name}，或用工程自己的包管理器安装；宿主不会自动安装。`
-    const fields = { ...record, package: name, hostAvailable: false }
-    return finding("EXTERNAL_DEPENDENCY_MISSING", `工程缺少依赖 ${specifier}（包 ${name}）`, hint, fields)
+    return missingPackage(name, root, { ...record, package: name, hostAvailable: false })
   }
   const verdict = importVerdict(specifier, packages)
   return verdict && finding("CODE_IMPORT_FORBIDDEN", verdict.message, verdict.hint, record)

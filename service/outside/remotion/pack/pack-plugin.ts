@@ -10,17 +10,22 @@ import type { SceneCodeDiagnostic } from "../../../scenes/code/scene-code.ts"
 import { importVerdict, packageName, SCENE_CODE_ALLOWED_IMPORTS } from "../../../scenes/code/scene-rules.ts"
 import { NESTED, packageFolder } from "../../../scenes/compile/scene-plugin.ts"
 import { withoutMapComments } from "../../../scenes/compile/source-map-comments.ts"
-import { isInstalledFile, isReadable, isRegularFile, isSourceFile, realPath } from "../project-files.ts"
+import { missingPackage } from "../inspect/inspection-findings.ts"
+import { isInstalledFile, isReadable, isRegularFile, isSourceFile, realPath, slashed } from "../project-files.ts"
 import { isExternalRemotionFileAsset } from "../remotion-assets.ts"
 import { facadeNames, frameworkNamesIn, packageFacadeSource } from "../remotion-facade.ts"
 import type { InspectedProject } from "../remotion-inspect.ts"
 import { isBareSpecifier, relativeFile } from "../remotion-resolve.ts"
-import { LEFT_OUT_SHEET, resolveStyleAddress } from "./pack-styles.ts"
+import { LEFT_OUT_SHEET, resolveStyleAddress, unreadTailwind } from "./pack-styles.ts"
 import { withOwnMarker } from "./runtime-marker.ts"
+import { ENVIRONMENT_MODULE, withSourceEnvironment } from "./source-environment.ts"
+import { compileTailwind, needsTailwind } from "./tailwind.ts"
 
 /** What one packing knows and learns. */
 export type Packing = InspectedProject & {
   entryFile: string
+  /** The project's own, whether they are imported or not. */
+  sources: string[]
   /** The texts of the modules that are no files, by the names under which they are imported. */
   generated: Record<string, string>
   used: Set<string>
@@ -35,7 +40,7 @@ const FACADE = "external-facade"
 /** The page's own: that of a project belongs to another version of React. */
 const REACT_DOM = "module.exports = globalThis.__quenlomir.reactDom"
 
-const refuse = (text: string, code = "CODE_IMPORT_FORBIDDEN") => ({ errors: [{ text: `${code}: ${text}` }] })
+const refuse = (text: string) => ({ errors: [{ text: `CODE_IMPORT_FORBIDDEN: ${text}` }] })
 
 export function outsideProjectPlugin(packing: Packing): Plugin {
   return {
@@ -66,6 +71,7 @@ function importResolver(build: PluginBuild, packing: Packing) {
     if (args.pluginData === NESTED || kind === "entry-point" || namespace.startsWith("quenlomir-")) return
     if (kind === "url-token" || kind === "import-rule") return resolveStyleAddress(args, packing)
     if (path === "remotion") return facadeFor(args, packing)
+    if (path === ENVIRONMENT_MODULE) return { path, namespace: FACADE }
     if (path === "react-dom") return { path, namespace: FACADE, pluginData: REACT_DOM }
     if (namespace === FACADE || importer.endsWith(ENTRY_WRAPPER)) {
       if (Object.hasOwn(generated, path)) return { path, namespace: FACADE }
@@ -110,15 +116,15 @@ async function resolvePackage(build: PluginBuild, args: OnResolveArgs, packing: 
   if (!found.errors.length && !found.external && !isRegularFile(found.path)) return undefined
   if (verdict) return refuse(verdict.message)
   if (found.errors.length) {
-    return refuse(`缺少 ${path}；请在 ${root} 执行 npm install ${name}`, "EXTERNAL_DEPENDENCY_MISSING")
+    return { errors: [{ text: `${path} is not installed`, detail: missingPackage(name, root) }] }
   }
   const file = realPath(found.path)
-  if (!isReadable(packing, file) || !isInstalledFile(file)) return refuse(`依赖越出允许读取范围 ${readRoot}：${path}`)
+  if (!isReadable(packing, file)) return refuse(`依赖越出允许读取范围 ${readRoot}：${path}`)
   return { path: file, sideEffects: found.sideEffects }
 }
 
 /** At once, not in the background: for thousands of small files that takes a fraction of the time. */
-function loadFile(path: string, packing: Packing): OnLoadResult | undefined {
+function loadFile(path: string, packing: Packing): OnLoadResult | Promise<OnLoadResult> | undefined {
   const { root, readRoot, runtime, digests } = packing
   // What a package does without in browsers passes here too, and need not exist.
   if (!isRegularFile(path)) return undefined
@@ -130,9 +136,24 @@ function loadFile(path: string, packing: Packing): OnLoadResult | undefined {
   if (isExternalRemotionFileAsset(file)) return { contents, loader: "file" }
   if (file === runtime?.entry)
     return { contents: withoutMapComments(withOwnMarker(contents.toString())), loader: "js", resolveDir }
+  if (file.endsWith(".css") && needsTailwind(contents.toString())) return loadTailwind(file, contents, packing)
   const isCode = isSourceFile(file) || extname(file) === ".json"
   if (!isCode || isPathInside(join(root, "node_modules"), file)) return undefined
-  return { contents: withoutMapComments(contents.toString()), loader: loaderOf(file), resolveDir }
+  const text = withoutMapComments(contents.toString())
+  const isOwn = isSourceFile(file) && !isInstalledFile(relative(readRoot, file))
+  return { contents: isOwn ? withSourceEnvironment(text) : text, loader: loaderOf(file), resolveDir }
+}
+
+async function loadTailwind(file: string, contents: Buffer, packing: Packing): Promise<OnLoadResult> {
+  const { root, digests, warnings } = packing
+  const note = (read: string) => digests.set(read, sha256(readFileSync(read)))
+  const text = withoutMapComments(contents.toString())
+  const css = await compileTailwind(file, text, packing, note).catch(error => {
+    // The rest of the sheet needs no Tailwind.
+    warnings.push(unreadTailwind(messageOf(error), slashed(root, file)))
+    return text
+  })
+  return { contents: css, loader: file.endsWith(".module.css") ? "local-css" : "css", resolveDir: dirname(file) }
 }
 
 function loaderOf(file: string): Loader {

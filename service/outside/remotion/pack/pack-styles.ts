@@ -18,14 +18,14 @@ export function resolveStyleAddress({ path, importer, kind }: OnResolveArgs, pac
   } catch (error) {
     if (kind !== "import-rule" || !isBareSpecifier(name) || !isMissingFile(error)) throw error
   }
-  // A plain sheet of a package is a file like any other. Tailwind's are input for its own build, which is never run.
+  // A plain sheet of a package is a file like any other. Tailwind's have been compiled, or could not be.
   const sheet = /^(?!tailwindcss\/).*\.css$/.test(name) ? resolver.installed(name, importer) : null
   if (sheet?.endsWith(".css")) return { path: sheet, suffix }
   packing.warnings.push(leftOut(name, slashed(packing.root, importer)))
   return { path: name, namespace: LEFT_OUT_SHEET }
 }
 
-const leftOut = (name: string, file: string) =>
+export const leftOut = (name: string, file: string) =>
   finding(
     "EXTERNAL_STYLE_IMPORT_SKIPPED",
     `已略过 @import "${name}"：画面里缺少它的样式`,
@@ -35,5 +35,18 @@ const leftOut = (name: string, file: string) =>
       file,
       messageEn: `@import "${name}" was left out: its styles are missing from the picture.`,
       hintEn: "The project's build configuration is not run. Generate a CSS file with its own tools and import that.",
+    },
+  )
+
+export const unreadTailwind = (reason: string, file: string) =>
+  finding(
+    "EXTERNAL_STYLE_IMPORT_SKIPPED",
+    `这个样式表里的 Tailwind 无法编译，画面里缺少它的类：${reason}`,
+    "按提示修正样式表后保存，会自动重试。",
+    {
+      severity: "warning",
+      file,
+      messageEn: `Tailwind can't compile this style sheet, and its classes are missing from the picture: ${reason}`,
+      hintEn: "Correct the style sheet and save it.",
     },
   )

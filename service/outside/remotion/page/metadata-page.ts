@@ -32,6 +32,10 @@ export type MetadataSettings = {
   moduleSrc: string
   inputProps: Props
   propsByComposition: Record<string, Props>
+  /** Read before the others: time may run out on them. */
+  chosen?: string
+  /** How long the others may take together, for a caller that can do without some. */
+  othersMs?: number
   /** The served folder of the project's files, and what stands for it in props. */
   served?: { folder: string; marker: string }
 }
@@ -138,15 +142,23 @@ export function metadataPage(settings: MetadataSettings, summarize: typeof schem
     const compositions: CompositionRecord[] = []
     const diagnostics: MetadataDiagnostic[] = []
     const ids = new Set<string>()
-    for (const descriptor of descriptors) {
+    const isChosen = (place: number) => Number(descriptors[place]?.id === settings.chosen)
+    const places = [...descriptors.keys()].sort((a, b) => isChosen(b) - isChosen(a))
+    let end = Infinity
+    for (const place of places) {
+      if (performance.now() > end) break
+      const descriptor = descriptors[place]
       const id = String(descriptor?.id)
       await inPhase("calculateMetadata", id, async () => {
         if (ids.has(id)) throw new Error(`重复的 Composition id：${id}`)
         ids.add(id)
-        compositions.push(await recordOf(descriptor))
+        compositions[place] = await recordOf(descriptor)
+        say({ kind: "composition", place, composition: compositions[place] })
       }).catch(error => diagnostics.push(diagnosticOf(error)))
+      if (isChosen(place)) end = performance.now() + (settings.othersMs ?? Infinity)
     }
-    return { compositions, diagnostics }
+    // Without the gaps of those that failed.
+    return { compositions: compositions.filter(Boolean), diagnostics }
   }
 
   // biome-ignore lint/correctness/noComponentHookFactories: made once, when the module loads
