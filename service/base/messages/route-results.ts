@@ -90,7 +90,6 @@ const DIAGNOSTICS = [
   "feature",
   "errorKey",
   "params",
-  "errorKey",
   "provider",
   "loginCommand",
   "installCommand",
