@@ -34,9 +34,9 @@ export async function installedVoice(
   const revoiced = {
     code: "NARRATION_REVOICED",
     path: "settings.tts",
-    message: `本机没有配音命令 ${program}，整片改用本机语音 ${voice.voice}`,
+    message: `本机没有配音命令 ${program}，整片改用本机已装的语音`,
     hint: "样片副本只在旁白文字、音色与语速都不变时用自带的录音；要换别的声音，请改 settings 的 voice 与 tts。",
-    params: { program, voice: voice.voice },
+    params: { program },
   }
   return { settings: voice, warnings: [revoiced] }
 }
