@@ -1,7 +1,7 @@
 // Failures, warnings and stages as a terminal shows them. The service words them in Chinese; others read the catalogue's
 // English sentence, and of the Chinese line what it quotes.
+import { fillText } from "../contracts/fill-text.ts"
 import { findingKeys, foreignWords } from "../contracts/foreign-words.ts"
-import { fillText } from "../service/base/messages/source-status.ts"
 import { errorCodeForMessage, stageKeyForText, stageParamsForText } from "../service/base/messages/ui-text-codes.ts"
 import englishTexts from "../web/locales/en/errors.json"
 import { say, speaksChinese } from "./language.ts"
@@ -26,11 +26,16 @@ export type Finding = {
 
 const ENGLISH = new Map<string, unknown>(Object.entries(englishTexts))
 
-/** Nothing for a text that would keep a placeholder. */
+/** Nothing for a text that would keep a placeholder. A value may be a sentence of the catalogue too. */
 function english(key: string | undefined, params?: Finding["params"] | null): string | undefined {
   const text = ENGLISH.get(key ?? "")
-  const filled = typeof text === "string" ? fillText(text, params ?? {}) : undefined
-  return filled && !/\{\w+\}/.test(filled) ? filled : undefined
+  if (typeof text !== "string") return undefined
+  const values = Object.entries(params ?? {}).map(([name, value]) => [
+    name,
+    english(errorCodeForMessage(value)) ?? value,
+  ])
+  const filled = fillText(text, Object.fromEntries(values))
+  return /\{\w+\}/.test(filled) ? undefined : filled
 }
 
 export function findingText(finding: Finding): string {

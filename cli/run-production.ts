@@ -1,9 +1,8 @@
 // A production as any session makes it: in a process of its own, which a terminal's Ctrl-C reaches only through here.
 
 import { setTimeout as delay } from "node:timers/promises"
+import { errorSaying, sentenceOf } from "../contracts/failure.ts"
 import type { JobRecord } from "../contracts/job.ts"
-import { fieldsOf } from "../contracts/values.ts"
-import { failure } from "../service/base/messages/failure.ts"
 import { processingOwnerAlive } from "../service/base/processes/processing-lock.ts"
 import { findingsInMessage } from "../service/scenes/code/scene-code-invalid.ts"
 import { jobService } from "../service/tasks/job-service.ts"
@@ -39,7 +38,8 @@ export async function runProduction(id: string, { compileOnly = false } = {}): P
   const job = await getJob(id)
   // An export of a video file that could not begin leaves the work as it was, with its earlier film.
   if (job.lastExportError && job.lastExportError.at >= startedAt) {
-    throw failure(job.lastExportError.message, { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" })
+    const { message } = job.lastExportError
+    throw errorSaying(message, { code: "VIDEO_EXPORT_PREFLIGHT_FAILED", ...sentenceOf(job.lastExportError) })
   }
   if (job.status !== (compileOnly ? "compiled" : "done")) throw failureOf(job)
   return job
@@ -62,9 +62,9 @@ function cancelOnSignal(id: string): () => void {
 function failureOf({ error, errorDetail, stage }: JobRecord): Error {
   const message: string = error || stage
   const errors = findingsInMessage(message)
-  if (errors.length) return failure(message, { code: "SCENE_CODE_INVALID", errors })
-  const { code, component, engine } = fieldsOf(errorDetail)
-  return failure(message, { code: typeof code === "string" ? code : undefined, component, engine })
+  if (errors.length) return errorSaying(message, { code: "SCENE_CODE_INVALID", errors })
+  const { code, component, engine } = errorDetail ?? {}
+  return errorSaying(message, { code, component, engine, ...sentenceOf(errorDetail) })
 }
 
 /** One line that renews itself on a terminal; in a log, a line for each new step. */

@@ -166,6 +166,13 @@ test("people are answered in English unless they read Chinese", () => {
   assert.doesNotMatch(text, /\p{Script=Han}/u)
   for (const line of ["title is missing.", "title must be of the JSON type “string”.", "no such field here: sound"])
     assert.ok(text.includes(line), text)
+
+  const long = { ...scene("title-statement"), duration: { mode: "fixed", seconds: 12 } }
+  write("long.json", JSON.stringify({ contractVersion: 3, title: "Tides", scenes: [long, { ...long, id: "tide" }] }))
+  write("short.json", JSON.stringify({ maxDurationSeconds: 10, narration: false, brandOutro: "off" }))
+  const refused = typed(["import", "long.json", "--settings", "short.json"]).text
+  assert.match(refused, /^The scenes last 24\.0 s together, but this video may last 10 s\./m)
+  assert.doesNotMatch(refused, /\p{Script=Han}/u)
 })
 
 test("a scene that can't be drawn is named with its line, and neither import nor export is called good", async () => {

@@ -1,5 +1,6 @@
 // The system comes in two editions; one immutable table says what each may do.
 import * as z from "zod"
+import { failure } from "./failure.ts"
 
 export const channelSchema = z.enum(["direct", "mas"])
 export type Channel = z.infer<typeof channelSchema>
@@ -104,7 +105,7 @@ export const CHANNEL_UI_RULES: readonly ChannelUiRule[] = Object.freeze(
 export function parseChannel(value: unknown): Channel {
   const { data } = channelSchema.safeParse(value)
   if (data) return data
-  throw Object.assign(new Error("未知渠道，只支持 direct 或 mas。"), { code: "CHANNEL_INVALID" })
+  throw failure("CHANNEL_INVALID")
 }
 
 const SUFFIX = /@(?:direct|mas)$/

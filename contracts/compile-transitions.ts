@@ -67,7 +67,7 @@ export function compileTransitions(
   const outroLength = project.brandOutro?.durationInFrames ?? 0
   const originalTotal = originalContent + outroLength
   if (!Number.isSafeInteger(originalContent) || !Number.isSafeInteger(originalTotal)) {
-    throw new TransitionError("TIMELINE_OVERFLOW", "作品总帧数超过安全整数范围")
+    throw new TransitionError("TIMELINE_OVERFLOW", "TIMELINE_OVERFLOW")
   }
 
   const warnings: TimelineWarning[] = []
@@ -83,7 +83,7 @@ export function compileTransitions(
   refuseCrossingWindows(resolved)
   warnings.push(...captionWarnings(scenes, resolved))
   if (options.profile?.captionOverlap === "error" && warnings.some(({ code }) => code === "CAPTION_IN_OVERLAP")) {
-    throw new TransitionError("CAPTION_IN_OVERLAP", "Profile 禁止字幕进入转场重叠窗口", { warnings })
+    throw new TransitionError("CAPTION_IN_OVERLAP", "CAPTION_IN_TRANSITION", {}, { warnings })
   }
 
   const timeline: CompiledTimeline = {
@@ -121,10 +121,11 @@ function compiledProject(
 }
 
 function checkTimedProject({ fps, scenes, brandOutro }: VideoProject) {
-  if (!Number.isInteger(fps) || fps <= 0) throw new TransitionError("FPS", "project.fps 必须为正整数")
+  if (!Number.isInteger(fps) || fps <= 0)
+    throw new TransitionError("FPS", "FIELD_NOT_POSITIVE", { field: "project.fps" })
   for (const [i, scene] of scenes.entries()) checkTimedScene(scene, i)
   if (brandOutro !== undefined && !(isRecord(brandOutro) && isLength(brandOutro.durationInFrames))) {
-    throw new TransitionError("OUTRO_DURATION", "project.brandOutro.durationInFrames 必须是正安全整数")
+    throw new TransitionError("OUTRO_DURATION", "FIELD_NOT_FRAMES", { field: "project.brandOutro.durationInFrames" })
   }
 }
 
@@ -132,17 +133,17 @@ const isLength = (frames: unknown) => Number.isSafeInteger(frames) && (frames as
 
 function checkTimedScene({ id, durationInFrames, captions }: TimedScene, i: number) {
   if (!isLength(durationInFrames)) {
-    throw new TransitionError("SCENE_DURATION", `project.scenes[${i}].durationInFrames 必须是正安全整数`)
+    throw new TransitionError("SCENE_DURATION", "FIELD_NOT_FRAMES", { field: `project.scenes[${i}].durationInFrames` })
   }
   for (const [j, caption] of (captions ?? []).entries()) {
+    const field = `project.scenes[${i}].captions[${j}]`
     const { startFrame, endFrame } = isRecord(caption) ? caption : { startFrame: undefined, endFrame: undefined }
     if (!Number.isSafeInteger(startFrame) || !Number.isSafeInteger(endFrame)) {
-      throw new TransitionError("CAPTION_FRAME", `project.scenes[${i}].captions[${j}] 帧号必须是安全整数`)
+      throw new TransitionError("CAPTION_FRAME", "CAPTION_FRAMES_INVALID", { field })
     }
     if (startFrame! < 0 || startFrame! >= endFrame! || endFrame! > durationInFrames) {
-      const message = `project.scenes[${i}].captions[${j}] 必须满足 0 ≤ startFrame < endFrame ≤ durationInFrames`
       const detail = { sceneId: id, captionIndex: j, startFrame, endFrame, durationInFrames }
-      throw new TransitionError("CAPTION_RANGE", message, detail)
+      throw new TransitionError("CAPTION_RANGE", "CAPTION_OUTSIDE_SCENE", { field }, detail)
     }
   }
 }
@@ -157,20 +158,24 @@ function resolve(declaration: NormalizedTransition, n: number, project: VideoPro
 
   const frames = Math.round(duration * fps)
   if (!Number.isSafeInteger(frames)) {
-    throw new TransitionError("DURATION", `transitions[${n}].duration 换算帧数后超出安全范围`)
+    throw new TransitionError("DURATION", "TRANSITION_DURATION_OVERFLOW", { field: `transitions[${n}].duration` })
   }
   if (frames === 0 && kind !== "cut") {
     const detail = { transitionIndex: n, duration, fps }
-    throw new TransitionError("ROUNDED_ZERO_DURATION", `${kind} 的 duration 换算后为 0 帧`, detail)
+    throw new TransitionError("ROUNDED_ZERO_DURATION", "TRANSITION_DURATION_ROUNDED", { kind }, detail)
   }
   if (frames > outgoing.durationInFrames) {
-    const message = `转场 ${frames} 帧超过出场幕 ${outgoing.id} 的 ${outgoing.durationInFrames} 帧`
-    throw new TransitionError("OVERLAP_EXCEEDS_OUT", message)
+    const { id, durationInFrames: room } = outgoing
+    throw new TransitionError("OVERLAP_EXCEEDS_OUT", "TRANSITION_EXCEEDS_SCENE", { frames, id, room })
   }
   const room = (incoming ?? brandOutro)?.durationInFrames ?? 0
   if (frames > room) {
-    const message = `转场 ${frames} 帧超过入场内容的 ${room} 帧`
-    throw new TransitionError("OVERLAP_EXCEEDS_IN", message, { transitionIndex: n, incoming: to })
+    throw new TransitionError(
+      "OVERLAP_EXCEEDS_IN",
+      "TRANSITION_EXCEEDS_NEXT",
+      { frames, room },
+      { transitionIndex: n, incoming: to },
+    )
   }
 
   const resolved: ResolvedTransition = {
@@ -334,7 +339,7 @@ function refuseCrossingWindows(transitions: readonly ResolvedTransition[]) {
   for (const [i, second] of windows.entries()) {
     const first = windows[i - 1]
     if (first && second.start < first.end) {
-      throw new TransitionError("OVERLAP_WINDOWS_OVERLAP", "两个转场窗口发生重叠", { first, second })
+      throw new TransitionError("OVERLAP_WINDOWS_OVERLAP", "TRANSITIONS_CROSS", {}, { first, second })
     }
   }
 }

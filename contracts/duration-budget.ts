@@ -1,3 +1,5 @@
+import { refusal } from "./failure.ts"
+
 export const MAX_SCENES = 120
 
 const LONGEST_SECONDS = 1800
@@ -19,7 +21,7 @@ export function measuredBudget(seconds: number, { characters, speechSeconds, fil
 /** How much to write for a film of the wanted length; its real length is decided by the voiced narration. */
 export function durationBudget(seconds: number) {
   if (!Number.isFinite(seconds) || seconds <= 0 || seconds > LONGEST_SECONDS) {
-    throw new Error("编稿时长需要在 0～1800 秒之间")
+    throw refusal("DRAFT_LENGTH_INVALID")
   }
   const scenes = Math.min(MAX_SCENES, Math.max(2, Math.round(seconds / SECONDS_PER_SCENE)))
   const spoken = Math.max(1, seconds - SILENCE_PER_SCENE * scenes)

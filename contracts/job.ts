@@ -1,4 +1,5 @@
 // The record of a work (job.json), as services, pages and agents read it. Whoever first writes a field declares it here.
+import type { Sentence } from "./failure.ts"
 import type { CompilationSummary, FilmReport, ReportWarning, Verification } from "./job-reports.ts"
 import type { ExternalInspection, ExternalSource, RefreshWarning, SourceHtml, SourceVideo } from "./job-sources.ts"
 import type { VideoSettings } from "./settings.ts"
@@ -44,7 +45,7 @@ export interface JobRecord {
   // What went wrong
   error?: string | null
   errorDetail?: ErrorDetail | null
-  lastExportError?: { message: string; at: string } | null
+  lastExportError?: ({ message: string; at: string } & Sentence) | null
   interruption?: { code: string }
   /** Like `nextActions` never stored: they belong to the view of an interrupted work. */
   retryable?: boolean
@@ -140,8 +141,10 @@ export interface StoryboardWait {
   deadlineAt: number
 }
 
-export interface ErrorDetail {
-  code: string
+export interface ErrorDetail extends Sentence {
+  code?: string
+  /** As of a route's answer: 400 and 422 say that trying again changes nothing. */
+  status?: number
   message?: string
   userMessage?: string
   component?: string

@@ -1,4 +1,6 @@
 import type * as z from "zod"
+import { type ErrorKey, sourceSentence } from "./failure.ts"
+import type { TextValues } from "./fill-text.ts"
 import {
   handoffParamsSchema,
   sceneElements,
@@ -30,12 +32,16 @@ const ACCEPTED_PARAMS: Record<TransitionKind, readonly string[]> = {
 
 export class TransitionError extends Error {
   override name = "TransitionError"
-  readonly code: string
   readonly detail?: unknown
+  readonly status = 422
 
-  constructor(code: string, message: string, detail?: unknown) {
-    super(message)
-    this.code = code
+  constructor(
+    readonly code: string,
+    readonly errorKey: ErrorKey,
+    readonly params: TextValues = {},
+    detail?: unknown,
+  ) {
+    super(sourceSentence(errorKey, params))
     if (detail !== undefined) this.detail = detail
   }
 }
@@ -64,7 +70,7 @@ export const hasOutro = (project: unknown) => isRecord(project) && Boolean(proje
 
 export function scenesOf(project: unknown): unknown[] {
   if (!isRecord(project) || !Array.isArray(project.scenes)) {
-    throw new TransitionError("PROJECT_SCENES", "project.scenes 必须是数组")
+    throw new TransitionError("PROJECT_SCENES", "FIELD_NOT_LIST", { field: "project.scenes" })
   }
   return project.scenes
 }
@@ -74,11 +80,16 @@ export function validateUniqueSceneIds(_project: unknown, scenes: readonly unkno
   for (const [index, scene] of scenes.entries()) {
     const id = isRecord(scene) ? scene.id : undefined
     if (typeof id !== "string" || id === "") {
-      throw new TransitionError("SCENE_ID", `project.scenes[${index}].id 必须是非空字符串`)
+      throw new TransitionError("SCENE_ID", "FIELD_NOT_TEXT", { field: `project.scenes[${index}].id` })
     }
     const first = indexes.get(id)
     if (first !== undefined) {
-      throw new TransitionError("DUPLICATE_SCENE_ID", `场景编号重复：${id}`, { sceneId: id, indexes: [first, index] })
+      throw new TransitionError(
+        "DUPLICATE_SCENE_ID",
+        "TRANSITION_SAME_SCENE_ID",
+        { id },
+        { sceneId: id, indexes: [first, index] },
+      )
     }
     indexes.set(id, index)
   }
@@ -98,7 +109,12 @@ export function normalizeTransitionDeclarations(
   const film: Film = { ids: validateUniqueSceneIds(project, scenes), scenes, hasOutro: hasOutro(project) }
   const policy = options.policy ?? "anchor"
   if (!includes(POLICIES, policy)) {
-    throw new TransitionError("POLICY_UNKNOWN", `policy=${policy} 不支持`, { known: POLICIES })
+    throw new TransitionError(
+      "POLICY_UNKNOWN",
+      "FIELD_VALUE_UNSUPPORTED",
+      { field: "policy", value: policy },
+      { known: POLICIES },
+    )
   }
 
   const sources = declarationsOf(scenes, transitions ?? (project as Fields).transitions)
@@ -107,7 +123,7 @@ export function normalizeTransitionDeclarations(
 
   const policies = [...new Set(resolved.map(({ declaration }) => declaration.overlap))]
   if (policies.length > 1) {
-    throw new TransitionError("MIXED_OVERLAP", "同一作品暂不支持混合 anchor 与 trim 转场", { policies })
+    throw new TransitionError("MIXED_OVERLAP", "TRANSITION_OVERLAPS_MIXED", {}, { policies })
   }
   refuseDuplicates(resolved.map(({ pair }) => pair))
   return resolved.map(({ declaration }) => declaration)
@@ -122,19 +138,26 @@ function declarationsOf(scenes: { transitionOut?: unknown }[], listed: unknown):
   )
   if (listed === undefined) return perScene
   if (perScene.length) {
-    throw new TransitionError("DECLARATION_CONFLICT", "顶层 transitions 与场景 transitionOut 不能同时声明", {
-      sceneIndexes: perScene.map(({ sceneIndex }) => sceneIndex),
-    })
+    throw new TransitionError(
+      "DECLARATION_CONFLICT",
+      "TRANSITION_DECLARED_TWICE",
+      {},
+      {
+        sceneIndexes: perScene.map(({ sceneIndex }) => sceneIndex),
+      },
+    )
   }
-  if (!Array.isArray(listed)) throw new TransitionError("TRANSITIONS_NOT_ARRAY", "transitions 必须是数组")
+  if (!Array.isArray(listed))
+    throw new TransitionError("TRANSITIONS_NOT_ARRAY", "FIELD_NOT_LIST", { field: "transitions" })
   return listed.map(value => ({ value }))
 }
 
 function normalize({ value, sceneIndex }: Source, n: number, policy: string, film: Film) {
-  if (!isRecord(value)) throw new TransitionError("TRANSITION_SHAPE", `transitions[${n}] 必须是对象`)
+  if (!isRecord(value))
+    throw new TransitionError("TRANSITION_SHAPE", "FIELD_NOT_RECORD", { field: `transitions[${n}]` })
   const perScene = sceneIndex !== undefined
   if (perScene && (isSet(value.after) || isSet(value.between))) {
-    throw new TransitionError("PAIR_SHAPE", "scene.transitionOut 不应再声明 after 或 between")
+    throw new TransitionError("PAIR_SHAPE", "TRANSITION_PLACE_SURPLUS")
   }
   if (!perScene) requireOneLocator(value, n)
 
@@ -165,131 +188,157 @@ function normalize({ value, sceneIndex }: Source, n: number, policy: string, fil
 
 function requireOneLocator(declaration: Fields, n: number) {
   if (isSet(declaration.after) === isSet(declaration.between)) {
-    throw new TransitionError("PAIR_SHAPE", `transitions[${n}] 需要且只能使用 after 或 between`)
+    throw new TransitionError("PAIR_SHAPE", "TRANSITION_PLACE_UNCLEAR", { field: `transitions[${n}]` })
   }
 }
 
 function checkFields(declaration: Fields, n: number) {
   const { kind, duration, easing, overlap, sharedElements, shared, params } = declaration
   if (!includes(TRANSITION_KINDS, kind)) {
-    throw new TransitionError("KIND_UNKNOWN", `transitions[${n}].kind=${kind} 不支持`, { known: TRANSITION_KINDS })
+    throw new TransitionError(
+      "KIND_UNKNOWN",
+      "FIELD_VALUE_UNSUPPORTED",
+      { field: `transitions[${n}].kind`, value: String(kind) },
+      { known: TRANSITION_KINDS },
+    )
   }
   if (typeof duration !== "number" || !Number.isFinite(duration) || duration < 0) {
-    throw new TransitionError("DURATION", `transitions[${n}].duration 必须是有限的非负数`)
+    throw new TransitionError("DURATION", "FIELD_NOT_SECONDS", { field: `transitions[${n}].duration` })
   }
   if (kind === "cut" && duration !== 0) {
-    throw new TransitionError("CUT_DURATION", `cut 的 duration 必须为 0（收到 ${duration}）`)
+    throw new TransitionError("CUT_DURATION", "TRANSITION_CUT_DURATION", { duration })
   }
   if (kind !== "cut" && duration === 0) {
-    throw new TransitionError("ZERO_DURATION", `${kind} 的 duration 必须 > 0`)
+    throw new TransitionError("ZERO_DURATION", "TRANSITION_WITHOUT_DURATION", { kind: String(kind) })
   }
   if (easing !== undefined && !includes(EASINGS, easing)) {
-    throw new TransitionError("EASING_UNSUPPORTED", `easing=${easing} 尚未支持`, { known: EASINGS })
+    throw new TransitionError(
+      "EASING_UNSUPPORTED",
+      "TRANSITION_EASING_UNSUPPORTED",
+      { easing: String(easing) },
+      { known: EASINGS },
+    )
   }
   if (!includes(POLICIES, overlap)) {
-    throw new TransitionError("OVERLAP_UNKNOWN", `overlap=${overlap} 不支持`, { known: POLICIES })
+    throw new TransitionError(
+      "OVERLAP_UNKNOWN",
+      "FIELD_VALUE_UNSUPPORTED",
+      { field: "overlap", value: String(overlap) },
+      { known: POLICIES },
+    )
   }
   if (kind === "handoff" && !filled(sharedElements) && !filled(shared)) {
-    throw new TransitionError("HANDOFF_NEEDS_SHARED", "handoff 需要 sharedElements 或 shared 节点声明")
+    throw new TransitionError("HANDOFF_NEEDS_SHARED", "TRANSITION_NOTHING_SHARED")
   }
   if (params !== undefined) checkParams(kind as TransitionKind, params, n)
 }
 
 function checkParams(kind: TransitionKind, params: unknown, n: number) {
-  if (!isRecord(params)) throw new TransitionError("PARAMS_UNSUPPORTED", `transitions[${n}].params 必须是对象`)
+  if (!isRecord(params))
+    throw new TransitionError("PARAMS_UNSUPPORTED", "FIELD_NOT_RECORD", { field: `transitions[${n}].params` })
   const allowed = ACCEPTED_PARAMS[kind]
   const unsupported = Object.keys(params).filter(key => !allowed.includes(key))
   if (unsupported.length) {
-    throw new TransitionError("PARAMS_UNSUPPORTED", `${kind} 不支持参数：${unsupported.join(", ")}`, {
-      transitionIndex: n,
-      unsupported,
-      allowed,
-    })
+    throw new TransitionError(
+      "PARAMS_UNSUPPORTED",
+      "TRANSITION_PARAMS_UNSUPPORTED",
+      { kind, names: unsupported.join(", ") },
+      { transitionIndex: n, unsupported, allowed },
+    )
   }
   if (kind === "wipe") {
     const { direction, feather } = wipeParamsSchema.shape
     if (!direction.safeParse(params.direction).success) {
-      throw new TransitionError("WIPE_DIRECTION", `wipe.direction=${params.direction} 不支持`)
+      throw new TransitionError("WIPE_DIRECTION", "FIELD_VALUE_UNSUPPORTED", {
+        field: "wipe.direction",
+        value: String(params.direction),
+      })
     }
     if (!feather.safeParse(params.feather).success) {
-      throw new TransitionError("WIPE_FEATHER", "wipe.feather 需为 [0,1] 内的有限数")
+      throw new TransitionError("WIPE_FEATHER", "TRANSITION_FEATHER_INVALID")
     }
   }
   if (kind === "handoff" && params.lightPhase !== undefined) {
     const issues = handoffParamsSchema.safeParse(params).error?.issues
-    if (issues) throw new TransitionError("LIGHT_PHASE", "handoff.params.lightPhase 需要布尔值 {from,to}", issues)
+    if (issues) throw new TransitionError("LIGHT_PHASE", "TRANSITION_LIGHT_PHASE_INVALID", {}, issues)
   }
 }
 
 function normalizeShared(shared: unknown, n: number): SharedElement[] {
   if (shared === undefined) return []
   if (!Array.isArray(shared)) {
-    throw new TransitionError("SHARED_NOT_ARRAY", `transitions[${n}].sharedElements 必须是数组`)
+    throw new TransitionError("SHARED_NOT_ARRAY", "FIELD_NOT_LIST", { field: `transitions[${n}].sharedElements` })
   }
   return shared.map((value, j) => {
     const entry = typeof value === "string" ? { from: value, to: value } : value
     const where = { transitionIndex: n, sharedIndex: j }
+    const field = `transitions[${n}].sharedElements[${j}]`
     if (!isRecord(entry) || typeof entry.from !== "string" || typeof entry.to !== "string") {
-      throw new TransitionError("SHARED_SHAPE", `transitions[${n}].sharedElements[${j}] 需要 {from,to} 或字符串`)
+      throw new TransitionError("SHARED_SHAPE", "TRANSITION_SHARED_INVALID", { field })
     }
     for (const side of ["from", "to"]) {
       if (includes(SCENE_ELEMENTS, entry[side])) continue
-      const message = `transitions[${n}].sharedElements[${j}].${side}=${entry[side]} 不是已知元素`
-      throw new TransitionError("SHARED_UNKNOWN_ELEMENT", message, { known: SCENE_ELEMENTS })
+      const place = { field: `${field}.${side}`, value: String(entry[side]) }
+      throw new TransitionError("SHARED_UNKNOWN_ELEMENT", "TRANSITION_ELEMENT_UNKNOWN", place, {
+        known: SCENE_ELEMENTS,
+      })
     }
     if (entry.from === "captions" || entry.to === "captions") {
-      const message = "字幕使用独立轨道，当前不支持通过 sharedElements 接力"
-      throw new TransitionError("CAPTIONS_SHARED_UNSUPPORTED", message, where)
+      throw new TransitionError("CAPTIONS_SHARED_UNSUPPORTED", "TRANSITION_CAPTIONS_SHARED", {}, where)
     }
     const bothText = includes(TEXT_ELEMENTS, entry.from) && includes(TEXT_ELEMENTS, entry.to)
     if (entry.from !== entry.to && !bothText) {
-      const message = `当前不支持共享元素跨类型映射：${entry.from} → ${entry.to}`
-      throw new TransitionError("SHARED_MAPPING_UNSUPPORTED", message, where)
+      const { from, to } = entry
+      throw new TransitionError("SHARED_MAPPING_UNSUPPORTED", "TRANSITION_ELEMENTS_DIFFER", { from, to }, where)
     }
     if (entry.morph !== undefined && entry.from !== "particles") {
-      throw new TransitionError("MORPH_UNSUPPORTED", "morph 当前只支持 particles → particles", where)
+      throw new TransitionError("MORPH_UNSUPPORTED", "TRANSITION_MORPH_UNSUPPORTED", {}, where)
     }
     return clone(entry as SharedElement)
   })
 }
 
 function checkSchemas(candidate: Fields, n: number, sceneIndex?: number) {
-  const refuse = (schema: z.ZodType, value: unknown, message: string, place: object) => {
+  const refuse = (schema: z.ZodType, value: unknown, field: string, place: object) => {
     const issues = schema.safeParse(value).error?.issues
-    if (issues) throw new TransitionError("SCHEMA_INVALID", message, { ...place, issues })
+    if (issues) throw new TransitionError("SCHEMA_INVALID", "TRANSITION_INVALID", { field }, { ...place, issues })
   }
-  refuse(transitionSchema, candidate, `transitions[${n}] 不符合转场契约`, { transitionIndex: n })
+  refuse(transitionSchema, candidate, `transitions[${n}]`, { transitionIndex: n })
   if (sceneIndex === undefined) return
   const { after: _after, between: _between, ...declaration } = candidate
-  refuse(transitionOutSchema, declaration, `scene[${sceneIndex}].transitionOut 不符合转场契约`, { sceneIndex })
+  refuse(transitionOutSchema, declaration, `scene[${sceneIndex}].transitionOut`, { sceneIndex })
 }
 
 /** The index of the scene that a declaration leaves. */
 function resolvePair({ after, between }: Fields, n: number, film: Film): number {
   const last = film.scenes.length - 1
+  const field = `transitions[${n}].after`
   const from = isSet(after) ? after : resolveIds(between, n, film)
-  if (!Number.isInteger(from)) throw new TransitionError("INDEX_RANGE", `transitions[${n}].after 必须是整数`)
+  if (!Number.isInteger(from)) throw new TransitionError("INDEX_RANGE", "FIELD_NOT_INTEGER", { field })
   const index = from as number
-  if (index < 0 || index > last) throw new TransitionError("INDEX_RANGE", `transitions[${n}].after=${index} 越界`)
+  if (index < 0 || index > last)
+    throw new TransitionError("INDEX_RANGE", "TRANSITION_AFTER_NOTHING", { field, value: index })
   if (index === last && !film.hasOutro) {
-    throw new TransitionError("NO_OUTRO", `幕 ${film.scenes[index].id} 是最后一幕且没有品牌片尾，不能接转场`)
+    throw new TransitionError("NO_OUTRO", "TRANSITION_WITHOUT_OUTRO", { id: film.scenes[index].id })
   }
   return index
 }
 
 function resolveIds(between: unknown, n: number, { ids, scenes, hasOutro }: Film): number {
   if (!Array.isArray(between) || between.length !== 2 || between.some(id => typeof id !== "string" || id === "")) {
-    throw new TransitionError("PAIR_SHAPE", `transitions[${n}].between 需要两个非空场景编号`)
+    throw new TransitionError("PAIR_SHAPE", "TRANSITION_BETWEEN_INVALID", { field: `transitions[${n}].between` })
   }
   const indexOf = (side: 0 | 1) => {
     const index = ids.get(between[side])
     if (index !== undefined) return index
-    throw new TransitionError("SCENE_NOT_FOUND", `transitions[${n}].between[${side}]=${between[side]} 不存在`)
+    const place = { field: `transitions[${n}].between[${side}]`, id: between[side] }
+    throw new TransitionError("SCENE_NOT_FOUND", "TRANSITION_SCENE_MISSING", place)
   }
   const from = indexOf(0)
   if (from === scenes.length - 1 && between[1] === BRAND_OUTRO_ID && hasOutro) return from
   if (indexOf(1) !== from + 1) {
-    throw new TransitionError("NOT_ADJACENT", `transitions[${n}] 两幕不相邻：${between[0]} → ${between[1]}`)
+    const [from, to] = between
+    throw new TransitionError("NOT_ADJACENT", "TRANSITION_NOT_ADJACENT", { field: `transitions[${n}]`, from, to })
   }
   return from
 }
@@ -305,8 +354,8 @@ function refuseDuplicates(pairs: [string, string][]) {
     const key = JSON.stringify(pair)
     const first = seen.get(key)
     if (first !== undefined) {
-      const message = `场景对 ${pair[0]} → ${pair[1]} 重复声明转场`
-      throw new TransitionError("DUPLICATE", message, { pair, indexes: [first, n] })
+      const [from, to] = pair
+      throw new TransitionError("DUPLICATE", "TRANSITION_REPEATED", { from, to }, { pair, indexes: [first, n] })
     }
     seen.set(key, n)
   }

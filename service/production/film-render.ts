@@ -1,5 +1,6 @@
 // Draws a film into its work's video file.
 import { join } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import { filmLength } from "../../contracts/film-length.ts"
 import type { SourceVideo } from "../../contracts/job-sources.ts"
 import type { BrandOutroRender } from "../../contracts/outro-render.ts"
@@ -226,7 +227,9 @@ async function drawFilm(output: string, drawing: Drawing, early: ReturnType<type
         audio: segments.audio(),
       })
       const { video = 0 } = await countPackets(output)
-      if (video !== durationInFrames) throw new Error(`导出的视频有 ${video} 帧，应有 ${durationInFrames} 帧`)
+      if (video !== durationInFrames) {
+        throw failure("EXPORT_FRAMES_WRONG", { params: { found: video, expected: durationInFrames } })
+      }
     }
   } finally {
     await follow.settled()

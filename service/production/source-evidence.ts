@@ -1,5 +1,6 @@
 // Shows where every scene's claim stands in the source, and keeps track of quotes that were put right.
 import { buildEvidence as findQuotes } from "../../contracts/evidence.ts"
+import { refusal } from "../../contracts/failure.ts"
 import type { TimedScene } from "../../contracts/project.ts"
 import { sourceRanges } from "../../contracts/storyboard-validation.ts"
 
@@ -56,9 +57,9 @@ function standingRepair(scene: QuotedScene, found: SourceRange, source: string):
 /** Puts an accepted piece of the source in the place of a quote that is not found there. */
 export function recordClosestMatchRepair<Scene extends QuotedScene>(scene: Scene, source: string, accepted: string) {
   const { sourceQuote: originalQuote = "" } = scene
-  if (!originalQuote.trim() || rangeOf(scene, source)) throw new Error("原引用无需自动修复")
+  if (!originalQuote.trim() || rangeOf(scene, source)) throw refusal("QUOTE_REPAIR_NEEDLESS")
   const range = rangeOf({ id: scene.id, sourceQuote: accepted }, source)
-  if (range?.method !== "exact") throw new Error("修复引用必须是原文中的连续文字")
+  if (range?.method !== "exact") throw refusal("QUOTE_REPAIR_INVALID")
   const sourceRange: SourceRange = { ...range, method: "closest-match", originalQuote }
   return { ...scene, sourceQuote: accepted, sourceRange }
 }

@@ -1,6 +1,7 @@
 // The rules between a timed narration and the film: how long it becomes, whether that is allowed, and what is said about
 // it.
 import { absoluteCaptions, getTimelineSegments, type TransitionNotice } from "../../contracts/compile-transitions.ts"
+import { refusal } from "../../contracts/failure.ts"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
 import type { CompiledTimeline } from "../../contracts/transitions.ts"
@@ -41,7 +42,7 @@ export function getBrandOutro(settings: OutroSettings): BrandOutro | undefined {
   const { fps, brandOutro, brandOutroCustom, brandOutroMadeWith } = settings
   if (!brandOutro || brandOutro === "off") return undefined
   const variant = BRAND_OUTRO_CONFIG.variants.find(({ id }) => id === brandOutro)
-  if (!variant) throw new Error("请选择支持的品牌片尾")
+  if (!variant) throw refusal("BRAND_OUTRO_UNSUPPORTED")
   const seconds = brandOutroCustom || brandOutroMadeWith ? DRAWN_OUTRO_SECONDS : variant.durationSeconds
   const { id, version } = variant as Pick<BrandOutro, "version"> & { id: BrandOutro["variant"] }
   return { variant: id, version, durationInFrames: Math.floor(fps * seconds) }
@@ -73,12 +74,11 @@ export function validateTimelineBudget<Plan extends TimelinePlan>(
 ): Plan {
   const { contentSeconds, outroSeconds, totalSeconds, brandOutro } = plan
   if (!maxDurationSeconds || totalSeconds <= maxDurationSeconds - BUDGET_MARGIN) return plan
-  const total = totalSeconds.toFixed(1)
-  const length = brandOutro
-    ? `当前内容 ${contentSeconds.toFixed(1)} 秒，加品牌片尾 ${outroSeconds.toFixed(1)} 秒，共 ${total} 秒`
-    : `当前旁白与停留合计 ${total} 秒`
-  const remedy = "请缩短旁白、提高语速或关闭品牌片尾后重新生成；声音缓存已保留。"
-  throw new Error(`${length}，超过 ${maxDurationSeconds} 秒上限。${remedy}`)
+  const [content, outro, total] = [contentSeconds, outroSeconds, totalSeconds].map(seconds => seconds.toFixed(1))
+  const limit = maxDurationSeconds
+  throw brandOutro
+    ? refusal("FILM_TOO_LONG_WITH_OUTRO", { params: { content, outro, total, limit } })
+    : refusal("FILM_TOO_LONG", { params: { total, limit } })
 }
 
 type BoardScene = RenderBoard["scenes"][number]

@@ -1,5 +1,6 @@
 // The main of a task process: one production for one work, and nothing left behind when its launcher goes.
 import { setTimeout as delay } from "node:timers/promises"
+import { failure, sentenceOf } from "../../contracts/failure.ts"
 import { fieldsOf } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
 import { environmentFailure } from "../base/messages/environment-errors.ts"
@@ -66,7 +67,7 @@ export async function workerMain(productions = installed): Promise<void> {
     if (start?.type !== "produce") throw new Error("Unexpected task-worker start message")
     isConfirmed = start.terminalAck === true
     const record = await readProcessRecord(id)
-    if (!isOwnRecord(record, token)) throw new Error("任务进程所有权已变更")
+    if (!isOwnRecord(record, token)) throw failure("TASK_OWNER_CHANGED")
     await installTaskProcessRegistry(id)
     const options = start.options ?? {}
     const produce = options.description ? productions.produceDescriptionJob : productions.produce
@@ -99,22 +100,22 @@ function isOwnRecord(record: ProcessRecord | undefined, token: string): record i
   return record !== undefined && (record.token ?? "") === token
 }
 
-function failureMessage(error: unknown) {
+function failureMessage(thrown: unknown) {
+  const { exportPreflight, code, syscall } = fieldsOf(thrown)
+  const isSourceGone = exportPreflight === true && code === "ENOENT" && syscall === "stat"
+  const error = isSourceGone ? failure("SOURCE_VIDEO_MISSING", { code }) : thrown
   return {
     type: "error",
     message: shownMessage(error),
     // What the work keeps of it: the voice or program that this machine lacks, else the failure's code.
-    detail: environmentFailure(error) ?? { code: codeOf(error) },
-    ...(fieldsOf(error).exportPreflight === true && { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" }),
+    detail: environmentFailure(error) ?? { code: codeOf(error), status: fieldsOf(error).status, ...sentenceOf(error) },
+    ...(exportPreflight === true && { code: "VIDEO_EXPORT_PREFLIGHT_FAILED" }),
   }
 }
 
 /** Only the message is shown: the files and lines of an outside project must stand in it. */
 function shownMessage(error: unknown): string {
-  if (codeOf(error)?.startsWith("EXTERNAL_")) return externalRefreshWarning(error).message
-  const { exportPreflight, code, syscall } = fieldsOf(error)
-  const isSourceGone = exportPreflight === true && code === "ENOENT" && syscall === "stat"
-  return isSourceGone ? "找不到来源视频，请把它放回原处后重新导出" : messageOf(error)
+  return codeOf(error)?.startsWith("EXTERNAL_") ? externalRefreshWarning(error).message : messageOf(error)
 }
 
 const SCAN_LIMIT_MS = 2500

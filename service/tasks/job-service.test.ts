@@ -5,6 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, beforeEach, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
+import { refusal } from "../../contracts/failure.ts"
 import { engineUnavailable } from "../base/messages/environment-errors.ts"
 import { failure } from "../base/messages/failure.ts"
 import {
@@ -66,6 +67,7 @@ async function produce(id: string, { onProgress, onProgressState, ...options }: 
     await patchJob(id, { status: "compiled", stage: "画面已编译" })
   }
   if (deed === "bad") throw new Error("out of paint")
+  if (deed === "long") throw refusal("FILM_TOO_LONG", { params: { total: "14.0", limit: 10 } })
   if (deed === "mute") throw engineUnavailable("sherpa-kokoro")
   if (deed === "unready") throw failure("no sound track", { exportPreflight: true })
   if (deed === "family" || deed === "crash") await startFamily(id)
@@ -175,6 +177,16 @@ function tests() {
     assert.deepEqual(halfway?.progress, { percent: 50 })
     assert.deepEqual(texts.slice(0, 3), ["good begins", "halfway", "bad begins"])
     assert.equal(readFileSync(join(jobPath("good-1"), "options.json"), "utf8"), '{"fromStoryboard":true}')
+  })
+
+  test("a work and its last event keep by which sentence its task failed", async () => {
+    service.enqueue(createWork("long-1"), quiet)
+    await until(isIdle)
+    const { error, errorDetail } = await readStoredJob("long-1")
+    const sentence = { errorKey: "FILM_TOO_LONG", params: { total: "14.0", limit: 10 } }
+    assert.deepEqual(errorDetail, { ...sentence, status: 400 })
+    const { message, errorKey, params } = events.find(({ type }) => type === "error")!
+    assert.deepEqual({ message, errorKey, params }, { message: error, ...sentence })
   })
 
   test("a work keeps which voice its task lacked: the ways out depend on it", async () => {

@@ -1,5 +1,6 @@
 // The queue of one serving process: one task at a time, each in a process of its own that can be ended with all it started.
 
+import { sentenceOf } from "../../contracts/failure.ts"
 import type { JobRecord, TaskKind } from "../../contracts/job.ts"
 import { fieldsOf } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
@@ -271,9 +272,13 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
       if (task.hasSucceeded) return emit(id, "completed")
     }
     const message = messageOf(error)
+    // The task's process passes on what its own failure was.
+    const { detail } = fieldsOf(error)
+    const sentence = sentenceOf(produce ? error : detail)
     if (codeOf(error) === "VIDEO_EXPORT_PREFLIGHT_FAILED" && before) {
-      await service.patchJob(id, { ...before, lastExportError: { message, at: new Date().toISOString() } })
-      return emit(id, "error", message)
+      const lastExportError = { message, at: new Date().toISOString(), ...sentence }
+      await service.patchJob(id, { ...before, lastExportError })
+      return emit(id, "error", message, undefined, sentence)
     }
     if (codeOf(error) === "TASK_INTERRUPTED") {
       const stage = "制作已中断，可重试"
@@ -285,13 +290,13 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     const diagnosis =
       job?.status === "error" && job.errorDetail ? environmentFailure({ ...job, ...job.errorDetail }) : null
     // The work keeps what was wrong with its content or this machine, not only that its task failed.
-    const { detail } = fieldsOf(error)
     const cause = !produce && detail ? { ...detail, message } : error
     const failure = diagnosis ?? environmentFailure(cause) ?? rendererCrashFailure(message)
     try {
       if (!diagnosis) await service.failJob(id, message, cause)
     } finally {
-      emit(id, "error", failure?.userMessage ?? message)
+      if (failure) emit(id, "error", failure.userMessage)
+      else emit(id, "error", message, undefined, sentence)
     }
   }
 

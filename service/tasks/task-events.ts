@@ -1,4 +1,6 @@
-export interface TaskEvent {
+import type { Sentence } from "../../contracts/failure.ts"
+
+export interface TaskEvent extends Sentence {
   cursor: number
   at: string
   type:
@@ -24,8 +26,14 @@ export function createTaskEvents() {
   const kept: TaskEvent[] = []
   let cursor = 0
 
-  function emit(jobId: string, type: TaskEvent["type"], message?: string, progress?: unknown): void {
-    const event: TaskEvent = { cursor: ++cursor, at: new Date().toISOString(), type, jobId }
+  function emit(
+    jobId: string,
+    type: TaskEvent["type"],
+    message?: string,
+    progress?: unknown,
+    sentence?: Sentence,
+  ): void {
+    const event: TaskEvent = { cursor: ++cursor, at: new Date().toISOString(), type, jobId, ...sentence }
     if (message) event.message = message
     if (progress) event.progress = progress
     kept.push(event)

@@ -64,11 +64,15 @@ export function localizedError(given?: unknown): string {
   const refusal = editionRefusal(body)
   if (refusal) return refusal
   const code = sentenceCode(body)
-  const sentence = t(`errors.${code}`, { ...fieldsOf(body.params), ...namesIn(code, body) })
+  const params = Object.entries(fieldsOf(body.params)).map(([name, value]) => [name, inOwnLanguage(value)])
+  const sentence = t(`errors.${code}`, { ...Object.fromEntries(params), ...namesIn(code, body) })
   // Judged by the entry, not by the result: a value may hold braces of its own.
   const needed = [...t(`errors.${code}`).matchAll(/\{(\w+)\}/g)].map(([placeholder]) => placeholder)
   return needed.some(placeholder => sentence.includes(placeholder)) ? t("errors.INVALID_REQUEST") : sentence
 }
+
+/** A failure may name another as its reason. */
+const inOwnLanguage = (value: unknown) => (typeof value === "string" ? knownLine(value) : value)
 
 function editionRefusal(body: Fields): string {
   const translated = catalogChannelError(body)

@@ -1,5 +1,5 @@
 // What the page says of failures and stages.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { ErrorDetail, JobRecord } from "../../contracts/job.ts"
 import { type Fields, fieldsOf } from "../../contracts/values.ts"
 import { environmentFailure } from "./environment-errors.ts"
 import { localizedError, rawText } from "./error-sentence.ts"
@@ -38,6 +38,9 @@ export function workErrorText({ error, errorCode, errorDetail }: Partial<JobReco
   const detail = fieldsOf(errorDetail ?? {})
   return localizedError({ ...detail, code: errorCode ?? detail.code, error })
 }
+
+/** Not when what was asked for has to change first. */
+export const canTryAgain = (failure?: ErrorDetail | null) => ![400, 422].includes(failure?.status ?? 0)
 
 export function localizedDiagnostic(given: unknown): { message: string; hint: string } {
   const diagnostic = fieldsOf(given)

@@ -96,6 +96,10 @@ test("a failure becomes the sentence of its code, never the service's text", () 
       { code: "VOICE_ENGINE_UNAVAILABLE", engine: "sherpa-kokoro" },
       of("VOICE_ENGINE_UNAVAILABLE", { name: of("voiceKokoro") }),
     ],
+    [
+      { errorKey: "FILM_TOO_LONG", code: "INVALID_REQUEST", params: { total: "14.0", limit: 10 }, error: "?" },
+      of("FILM_TOO_LONG", { total: "14.0", limit: 10 }),
+    ],
   ]
   for (const [body, sentence] of cases) assert.equal(localizedError(body), sentence)
   for (const code of Object.keys(sourceTexts.errors)) assert.doesNotMatch(localizedError({ code }), /\{\w+\}/)
@@ -135,6 +139,12 @@ test("no queue snapshot and no older success covers how a work stands", () => {
     ["a", "b", "gone"].map(id => queuedWorkLabel({ id }, state)),
     [t("status.startProduction"), t("status.queuedAhead", { count: 1 }), t("status.startProduction")],
   )
+})
+
+test("a failed work offers another try only where that can help", () => {
+  const labelOf = (errorDetail: object) => deriveWorkStatus({ status: "error", stageKey: "failed", errorDetail }).label
+  assert.equal(labelOf({ errorKey: "FILM_TOO_LONG", status: 400 }), t("app.sidebarError"))
+  assert.equal(labelOf({ errorKey: "SOURCE_VIDEO_MISSING" }), t("errors.stage_failed"))
 })
 
 test("warnings are said once, and those of an older compile not at all", () => {

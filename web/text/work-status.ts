@@ -1,7 +1,7 @@
 // How a work's state reads, the same in its header, in the sidebar and in the task dock.
 import type { JobRecord } from "../../contracts/job.ts"
 import { workInterruptionLabels } from "../../contracts/work-status.ts"
-import { localizedStage } from "./error-text.ts"
+import { canTryAgain, localizedStage } from "./error-text.ts"
 import { formatNumber, t } from "./i18n.ts"
 
 export { isStoryboardValidationFailure } from "../../contracts/environment-errors.ts"
@@ -64,6 +64,8 @@ export function deriveWorkStatus(work: Work, { notes, queued, task, stageText }:
   // A retry keeps the earlier failure in its record until its worker starts.
   if (task?.running === false) return status("queued", t("app.sidebarQueued"))
   if (work.status === "cancelled") return status("cancelled", workStageLabel(work))
+  // The stage of a failed work offers another try.
+  if (work.status === "error" && !canTryAgain(work.errorDetail)) return status("failed", t("app.sidebarError"))
   if (work.status === "error" || work.status === "interrupted") return status("failed", workStageLabel(work))
   const stage = workStageLabel(work, stageText)
   if (isRunning(work)) return status("running", stage)

@@ -1,8 +1,8 @@
 // Why a run ended without its change. Pages translate by the code, and show what follows a colon as the detail.
 import { AGENT_NAMES, type RunFailure, type RunProvider } from "../../../contracts/agent-run.ts"
+import { fillText } from "../../../contracts/fill-text.ts"
 import { messageOf } from "../../base/common.ts"
 import { failure } from "../../base/messages/failure.ts"
-import { fillText } from "../../base/messages/source-status.ts"
 import { agentCommands } from "../../providers/llm/cli/cli-inspect.ts"
 
 const FAILURES = {

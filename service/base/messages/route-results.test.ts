@@ -1,7 +1,8 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
+import { failure as keyed, refusal } from "../../../contracts/failure.ts"
 import { failure } from "./failure.ts"
-import { httpErrorResponse, workbenchResponseBody } from "./route-results.ts"
+import { httpErrorResponse, refused, workbenchResponseBody } from "./route-results.ts"
 
 const thrown = (message: string, fields = {}) => failure(message, fields)
 const GENERIC = "服务暂时无法完成请求，请稍后重试"
@@ -88,6 +89,27 @@ test("a thrown error becomes a status, a code and a message that may be shown", 
     assert.deepEqual([answer.status, body.code, body.message, answer.log], [status, code, message, log])
     assert.equal(body.error, message)
   }
+})
+
+test("a failure with a key is answered by it, whether it was thrown or returned", () => {
+  const params = { count: 300, limit: 120 }
+  const message = "分章合并后共 300 幕，超过 120 幕上限；请缩短文档或减少目标时长"
+  const answer = {
+    ok: false,
+    code: "INVALID_REQUEST",
+    errorKey: "CHAPTER_SCENES_LIMIT",
+    params,
+    message,
+    error: message,
+  }
+  assert.deepEqual(httpErrorResponse(refusal("CHAPTER_SCENES_LIMIT", { params }), "/").body, answer)
+  const { status, body } = refused("CHAPTER_SCENES_LIMIT", { params, status: 422 })
+  assert.deepEqual([status, workbenchResponseBody(body, status)], [422, answer])
+  // The code says the same already.
+  const own = httpErrorResponse(keyed("TASK_BUSY", { status: 409 }), "/")
+  assert.deepEqual([own.status, own.body.code, "errorKey" in own.body], [409, "TASK_BUSY", false])
+  const listed = { errors: [{ code: "OPERATION_FAILED", message, errorKey: "CHAPTER_SCENES_LIMIT", params }] }
+  assert.deepEqual(workbenchResponseBody(listed, 400), { ...listed, ...answer, code: "OPERATION_FAILED" })
 })
 
 test("details reach the caller only when the caller can act on them", () => {

@@ -1,4 +1,5 @@
 // What both front doors do with the results and errors of routes, so that every caller sees one answer shape.
+import { type ErrorKey, type FailureDetails, refusal as refusalOf } from "../../../contracts/failure.ts"
 import { environmentFailure } from "./environment-errors.ts"
 import { failure } from "./failure.ts"
 import { ERROR_MESSAGES, errorCodeForMessage } from "./ui-text-codes.ts"
@@ -12,13 +13,19 @@ export type RouteResult = {
 
 type Fields = Record<string, any>
 
-/** The answer of a route that does not do what it was asked. */
+/** The answer of a route that does not do what it was asked, as if it had thrown such a refusal. */
+export function refused(key: ErrorKey, details: FailureDetails = {}): RouteResult {
+  const { message, status, cause, ...fields } = refusalOf(key, details)
+  return { status, body: { error: message, ...fields } }
+}
+
+/** `refused` for the folders whose failures still bring their sentence with them. */
 export const refuse = (status: number, error: string, code?: unknown): RouteResult => ({
   status,
   body: { error, ...(typeof code === "string" && { code }) },
 })
 
-/** The same as an error, for what is found wrong deeper down. */
+/** `refusal` of contracts/failure.ts for those folders. */
 export const refusal = (message: string, details: Fields = {}): Error => failure(message, { status: 400, ...details })
 
 /** Codes of refused input: their status, and the one message that belongs to them. */
@@ -55,24 +62,37 @@ const STATUS_CODES = new Map([
 const codeForStatus = (status: number) =>
   STATUS_CODES.get(status) ?? (status >= 500 ? "INTERNAL_ERROR" : "INVALID_REQUEST")
 
-const isGeneric = (code: string) => code === "INVALID_REQUEST" || code === "INTERNAL_ERROR"
-
 /** The body to send: a success as it is, a failure in the one shape that pages, agents and the command line read. */
 export function workbenchResponseBody(body: any, status: number): any {
   if (status < 400 && body?.ok !== false) return body
   const failure = environmentFailure(body ?? {})
   if (failure) return { ok: false, ...failure, error: failure.userMessage }
 
-  const fields: Fields = typeof body === "object" && body !== null ? body : {}
+  const { errorKey: given, ...fields }: Fields = typeof body === "object" && body !== null ? body : {}
   const first: Fields = (Array.isArray(fields.errors) && fields.errors[0]) || {}
   const bareCode = /^[A-Z][A-Z0-9_]+$/.test(textOf(fields.error)) ? fields.error : undefined
+  const own = fields.message || fields.error
   const message = bareCode
     ? (legacyErrorMessages.get(bareCode) ?? inputCodes.get(bareCode)?.[1] ?? invalidRequestMessage)
-    : fields.message || fields.error || first.message || genericMessage(status)
+    : own || first.message || genericMessage(status)
   const code = fields.code || first.code || bareCode || codeForStatus(status)
-  const finer = bareCode || fields.errorKey ? undefined : errorCodeForMessage(message)
-  const errorKey = finer && !isGeneric(finer) && finer !== code ? { errorKey: finer } : {}
-  return { ...fields, ok: false, code, ...errorKey, message, error: message }
+  const errorKey = given ?? (own ? undefined : first.errorKey) ?? (bareCode ? undefined : keyInOlderWords(message))
+  const params = fields.params ?? (own ? undefined : first.params)
+  return {
+    ...fields,
+    ok: false,
+    code,
+    ...(errorKey && errorKey !== code && { errorKey }),
+    ...(params && { params }),
+    message,
+    error: message,
+  }
+}
+
+/** For failures that were stored without their key. */
+function keyInOlderWords(message: unknown): string | undefined {
+  const key = errorCodeForMessage(message)
+  return key === "INVALID_REQUEST" || key === "INTERNAL_ERROR" ? undefined : key
 }
 
 const genericMessage = (status: number) =>

@@ -1,5 +1,6 @@
 // Lets service code speak in the words of the pages' own catalogue.
 import type { Translate } from "../../../contracts/environment-errors.ts"
+import { fillText } from "../../../contracts/fill-text.ts"
 import statusTexts from "../../../web/locales/zh-CN/status.json"
 
 const PREFIX = "status."
@@ -15,9 +16,4 @@ export function statusTextIn(catalogue: Record<string, unknown>): Translate {
     const text = texts.get(`${name}@direct`) ?? texts.get(name)
     return typeof text === "string" ? fillText(text, params) : key
   }
-}
-
-/** Puts the parameters into their {name} placeholders; one without a value stays as it stands. */
-export function fillText(text: string, params: Record<string, string | number>): string {
-  return text.replace(/\{(\w+)\}/g, (whole, name) => (Object.hasOwn(params, name) ? String(params[name]) : whole))
 }

@@ -1,6 +1,7 @@
 // Finds the key behind a Chinese text that the service wrote, so that pages translate by key and never match texts.
+import { fillText } from "../../../contracts/fill-text.ts"
 import errorTexts from "../../../web/locales/zh-CN/errors.json"
-import { fillText, sourceStatusText } from "./source-status.ts"
+import { sourceStatusText } from "./source-status.ts"
 
 type StageParams = Record<string, string | number>
 

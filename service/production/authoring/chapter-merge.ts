@@ -1,10 +1,10 @@
 // The storyboards of all chapters as one film, with a title between them.
 import { copyFile, mkdir, readdir } from "node:fs/promises"
 import { basename, join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { MAX_SCENES, type Scene, type Storyboard } from "../../../contracts/storyboard.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { failure } from "../../base/messages/failure.ts"
 import type { Chapter } from "./chapter-split.ts"
 import { type ChapterWords, chapterWords, shortened } from "./chapter-words.ts"
 import { sceneTemplatesDir } from "./installed-sections.ts"
@@ -89,8 +89,7 @@ export function mergeChapterBoards(results: ChapterBoard[], { title }: { title?:
     ...renamedScenes(result, renames.get(result.chapter.index)!),
   ])
   if (scenes.length > MAX_SCENES) {
-    const message = `分章合并后共 ${scenes.length} 幕，超过 ${MAX_SCENES} 幕上限；请缩短文档或减少目标时长`
-    throw failure(message, { code: "CHAPTER_SCENES_LIMIT" })
+    throw failure("CHAPTER_SCENES_LIMIT", { status: 400, params: { count: scenes.length, limit: MAX_SCENES } })
   }
   const first = results[0].board
   const { subtitle, sourceTitle, sourceUrl } = first

@@ -1,9 +1,9 @@
 // A long document is written chapter by chapter, several at a time, each in a folder of its own.
 import { mkdir, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import type { Storyboard } from "../../../contracts/storyboard.ts"
 import { messageOf } from "../../base/common.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { type ChapterBoard, collectChapterScenes, interstitialScene, mergeChapterBoards } from "./chapter-merge.ts"
 import { allocateChapterSeconds, type Chapter, type ChapterSeconds, splitChapters } from "./chapter-split.ts"
 import type { AuthoringSettings, DescriptionInput, RepairRequest } from "./description-input.ts"
@@ -46,7 +46,7 @@ export async function authorChapters(chapters: PlannedChapter[], author: Author,
   }
   const fail = (error: unknown) => {
     failures.push(error)
-    stop.abort(new Error("另一章编稿失败，本章已停止"))
+    stop.abort(new Error("another chapter has failed"))
   }
   await Promise.all(Array.from({ length: Math.min(concurrency, chapters.length) }, () => work().catch(fail)))
   if (failures.length) throw failures[0]
@@ -69,8 +69,10 @@ async function authorChapter(chapter: PlannedChapter, folder: string, author: Au
       return author(chapter, folder, { attempt: 1, errors, previousBoard, previousSceneFiles }, stop)
     })
     .catch((error: DescriptionFailure) => {
-      const { errors, candidate, code } = error
-      throw failure(`第 ${index} 章编稿失败：${messageOf(error)}`, { errors, candidate, code })
+      // Its own sentence says more to a reader than that a chapter has failed.
+      const { errors, candidate, code, errorKey = "CHAPTER_FAILED" } = error
+      const params = { ...error.params, index, reason: messageOf(error) }
+      throw failure("CHAPTER_FAILED", { params, errorKey, errors, candidate, code })
     })
 
   const ownModules = (await proposedSceneFiles(folder)).map(({ module }) => module)

@@ -1,11 +1,11 @@
 // One attempt at a described film. Nothing of it reaches the work's sources until all of it has passed the checks.
 import { copyFile, mkdir, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { Storyboard } from "../../../contracts/storyboard.ts"
 import type { StoryboardDiagnostic } from "../../../contracts/storyboard-validation.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { getLlmProvider } from "../../providers/llm/index.ts"
 import { draftedBoard } from "../../providers/llm/json-repair.ts"
 import { storyboardTimeLimitMs } from "../../providers/llm/storyboard-wait.ts"
@@ -99,7 +99,7 @@ async function acceptDraft(draft: Draft, input: DescriptionInput, { settings, jo
     styleCard: (await descriptionStyleCard(input, input.genre))?.id ?? null,
   })
   const errors = [...checked.errors, ...code.errors]
-  if (errors.length) throw failure("分镜或幕代码校验未通过", { errors, candidate: board })
+  if (errors.length) throw refusal("DRAFT_INVALID", { errors, candidate: board })
 
   await mkdir(join(jobDir, "scenes"), { recursive: true })
   for (const [module, text] of code.modules) await replaceFile(join(jobDir, "scenes", `${module}.tsx`), text)

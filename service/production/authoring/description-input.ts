@@ -1,8 +1,8 @@
 // What a film is written from when it begins with a sentence, and the form of the answer.
+import { failure } from "../../../contracts/failure.ts"
 import type { JsonSchema } from "../../../contracts/json-schema.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { buildAiSchema } from "../../../contracts/storyboard.ts"
-import { failure } from "../../base/messages/failure.ts"
 import type { DocumentMaterials } from "../../documents/document-materials.ts"
 import { SFX_KINDS } from "../../music/sfx-kinds.ts"
 import { type Genre, getGenre } from "../../workspace/settings/genres.ts"
@@ -35,10 +35,10 @@ const MAX_DESCRIPTION = 200
 export async function validateDescriptionInput({ description, sourceText, genre }: DescriptionInput): Promise<Genre> {
   const length = typeof description === "string" ? [...description.trim()].length : 0
   if (!length || length > MAX_DESCRIPTION) {
-    throw failure("请填写 1～200 字的视频描述", { code: "DESCRIPTION_INVALID" })
+    throw failure("DESCRIPTION_INVALID", { status: 400 })
   }
   if (sourceText !== undefined && (typeof sourceText !== "string" || !sourceText.trim())) {
-    throw failure("附加文档没有可用正文，请检查文档后重试", { code: "DESCRIPTION_SOURCE_EMPTY" })
+    throw failure("DESCRIPTION_SOURCE_EMPTY", { status: 400 })
   }
   return getGenre(genre)
 }

@@ -1,8 +1,8 @@
 // The one prompt that turns a sentence into a whole first version: plan, storyboard and scene code.
 import { readFile } from "node:fs/promises"
+import { failure } from "../../../contracts/failure.ts"
 import { HOST_LIBRARIES } from "../../../contracts/host-libraries.ts"
 import type { JsonSchema } from "../../../contracts/json-schema.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { compactSchema, repairInstruction } from "../../providers/llm/json-repair.ts"
 import { buildGenreInstruction } from "../../workspace/settings/genres.ts"
 import { templateInstruction } from "../../workspace/settings/topic-templates.ts"
@@ -68,7 +68,7 @@ export async function buildDescriptionInstruction(
 ): Promise<string> {
   const genre = await validateDescriptionInput(input)
   if (repair && repair.attempt !== 1 && repair.attempt !== 2) {
-    throw failure("最多让 agent 修正两轮；请调整描述后新建视频", { code: "DESCRIPTION_REPAIR_LIMIT" })
+    throw failure("DESCRIPTION_REPAIR_LIMIT", { status: 400 })
   }
   const { description, brief, sourceText } = input
   const outline = await descriptionDirectorOutline()

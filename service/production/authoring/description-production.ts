@@ -1,5 +1,6 @@
 // The production of a work that was asked for in one sentence: drafted once, then compiled, reviewed and exported.
 import { join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { FilmReport } from "../../../contracts/job-reports.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
@@ -22,7 +23,7 @@ export async function produceDescriptionJob(id: string, options: ProductionOptio
   const { compileOnly = false, onProgress, onProgressState } = options
   const job = await getJob(id)
   const { descriptionRequest, hasStoryboard, settings } = job
-  if (!descriptionRequest) throw new Error("这个作品不是由一句话描述创建的")
+  if (!descriptionRequest) throw refusal("JOB_NOT_DESCRIBED")
   const run = { fromStoryboard: true, onProgress, onProgressState, progressFrom: hasStoryboard ? 0 : DRAFTED_PERCENT }
 
   if (!hasStoryboard) {

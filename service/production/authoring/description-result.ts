@@ -1,7 +1,8 @@
 // What a described film's quotes are compared with, and how a failed draft is told to the user.
+import { type ErrorKey, failure, sourceSentence } from "../../../contracts/failure.ts"
+import type { TextValues } from "../../../contracts/fill-text.ts"
 import type { StoryboardDiagnostic } from "../../../contracts/storyboard-validation.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { hasLineWith } from "../../providers/llm/cli/cli-error.ts"
 import { invalidJsonErrors } from "../../providers/llm/json-repair.ts"
 import type { DescriptionInput } from "./description-input.ts"
@@ -65,7 +66,14 @@ const quoteWarning = (sceneId: string | null): StoryboardDiagnostic => ({
   hint: "从描述复制连续原文，或复制本次 narration 中一条完整陈述句；不要截取、拼接或使用问题句。",
 })
 
-export type DescriptionFailure = Error & { code: string; canRepair?: boolean; errors?: unknown[]; candidate?: unknown }
+export type DescriptionFailure = Error & {
+  code: string
+  errorKey?: string
+  params?: TextValues
+  canRepair?: boolean
+  errors?: unknown[]
+  candidate?: unknown
+}
 
 const TIMED_OUT = /timeout|timed out|超时|等待结束|deadline/i
 const SIGNED_OUT = /not logged|not signed|login required|unauthenticated|请.*登录/i
@@ -83,36 +91,27 @@ export function descriptionProviderError(error: unknown, signal?: AbortSignal): 
   const said = String(message)
   const text = [code, said, stderr].join("\n").toLowerCase()
   if (SCHEMA_REFUSALS.some(words => hasLineWith(text, words))) {
-    const details = { code: "DESCRIPTION_SCHEMA_UNSUPPORTED", canRepair: false }
-    return failure("当前编稿服务不接受分镜格式，请切换已配置的服务。", details)
+    return failure("DESCRIPTION_SCHEMA_UNSUPPORTED", { canRepair: false })
   }
   if (name === "TimeoutError" || TIMED_OUT.test(said) || /timeout|等待结束/i.test(signal?.reason?.message ?? "")) {
-    return failure("编稿等待超时，已保留你的描述；请稍后重试或缩短内容。", { code: "DESCRIPTION_PROVIDER_TIMEOUT" })
+    return failure("DESCRIPTION_PROVIDER_TIMEOUT")
   }
-  if (signal?.aborted) {
-    return failure("本次编稿已停止，你的描述和已有结果已保留。", { code: "DESCRIPTION_PROVIDER_CANCELLED" })
-  }
+  if (signal?.aborted) return failure("DESCRIPTION_PROVIDER_CANCELLED")
   if (error instanceof SyntaxError) {
-    return refused("Agent 返回的内容不是完整 JSON，请让 agent 修一轮。", invalidJsonErrors(), null)
+    const code = "DESCRIPTION_VALIDATION_FAILED"
+    return failure("DESCRIPTION_RESPONSE_INVALID", { code, errors: invalidJsonErrors(), candidate: null })
   }
   if (Array.isArray(errors) && errors.length) {
-    return refused("Agent 返回的分镜未通过校验，请查看原因并让 agent 修一轮。", errors, candidate)
+    return failure("DESCRIPTION_VALIDATION_FAILED", { errors, candidate })
   }
-  if (code === "CLI_NOT_LOGGED_IN" || SIGNED_OUT.test(said)) {
-    const advice = "所选的编稿 AI 工具还没登录：请在编稿设置里登录后重试，或先用样片做（不用 AI）。"
-    return unavailable("CLI_NOT_LOGGED_IN", advice)
-  }
-  if (code === "ENOENT" || code === "CLI_NOT_INSTALLED") {
-    const advice =
-      "这台电脑上没找到所选的编稿 AI 工具（未安装）：可以在编稿设置里换一个已装好的，或先用样片做（不用 AI）。"
-    return unavailable("CLI_NOT_INSTALLED", advice)
-  }
-  const advice = "编稿服务调用失败，请检查当前服务、登录状态或 API 配置后重试；你的描述已保留。"
-  return failure(reason ? `${advice}（${reason}）` : advice, { code: "DESCRIPTION_PROVIDER_FAILED" })
+  if (code === "CLI_NOT_LOGGED_IN" || SIGNED_OUT.test(said)) return unavailable("CLI_NOT_LOGGED_IN")
+  if (code === "ENOENT" || code === "CLI_NOT_INSTALLED") return unavailable("CLI_NOT_INSTALLED")
+  if (!reason) return failure("DESCRIPTION_PROVIDER_FAILED")
+  return failure("DESCRIPTION_PROVIDER_REASON", {
+    code: "DESCRIPTION_PROVIDER_FAILED",
+    params: { reason: String(reason) },
+  })
 }
 
-const refused = (message: string, errors: unknown[], candidate: unknown) =>
-  failure(message, { code: "DESCRIPTION_VALIDATION_FAILED", errors, candidate })
-
-const unavailable = (code: string, message: string) =>
-  failure(message, { code, canRepair: false, errors: [{ code, message }] })
+const unavailable = (code: ErrorKey) =>
+  failure(code, { canRepair: false, errors: [{ code, message: sourceSentence(code) }] })

@@ -3,6 +3,7 @@ import { readFileSync } from "node:fs"
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { durationBudget } from "../../../contracts/duration-budget.ts"
+import { failure } from "../../../contracts/failure.ts"
 import { readJson } from "../../base/common.ts"
 import { appDir, configFile } from "../../base/disk/paths.ts"
 import { howMadeView } from "../../scenes/catalog/how-made.ts"
@@ -21,10 +22,10 @@ export const sceneTemplatesDir = () => join(appDir(), "templates", "scenes")
 export async function descriptionDirectorOutline(): Promise<string> {
   const skill = await readFile(skillFile("SKILL.md"), "utf8")
   const section = /^## 导演式八阶段.*$([\s\S]*?)^## 新文档/m.exec(skill)?.[1]
-  if (!section) throw new Error("导演式制作流程缺失，请检查应用资源")
+  if (!section) throw failure("AUTHORING_GUIDE_MISSING")
   const [, ...headed] = section.split(/^### /m)
   const stages = headed.filter(stage => /^[1-8]\. /.test(stage)).map(stage => stage.split(/\r?\n/))
-  if (stages.length !== 8) throw new Error("导演式制作流程不完整，请检查应用资源")
+  if (stages.length !== 8) throw failure("AUTHORING_GUIDE_INCOMPLETE")
   return stages
     .map(([heading, ...body]) => [heading, ...body.filter(line => /^- (?:产出|自检)：/.test(line))].join("\n"))
     .join("\n\n")

@@ -1,6 +1,7 @@
 // What speech has really taken on this machine, sentence by sentence. The sentences themselves are not kept.
 import { appendFile, mkdir, readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { dataDir } from "../../base/disk/paths.ts"
 import { median } from "../../base/median.ts"
@@ -41,7 +42,7 @@ export const durationCharacterCount = (text: unknown): number => String(text ?? 
 
 export function checkedSpeechRate(value: unknown): number {
   const rate = Number(value)
-  if (!isPositive(rate)) throw new Error("配音语速必须是正数")
+  if (!isPositive(rate)) throw refusal("SPEECH_RATE_INVALID")
   return rate
 }
 

@@ -1,9 +1,9 @@
 // How long a storyboard will play, before a word of it is spoken, and what to change when that is too long.
+import { refusal } from "../../../contracts/failure.ts"
 import { resolveOutro } from "../../../contracts/outro-choice.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { isPureVisualScene } from "../../../contracts/storyboard.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
-import { inputError } from "../../base/disk/mcp-paths.ts"
 import { migrateStoryboard } from "../../scenes/board/storyboard-migration.ts"
 import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
 import { resolveTemplateSettings } from "../../workspace/settings/topic-templates.ts"
@@ -17,7 +17,8 @@ const hundredths = (value: number) => Math.round(value * 100) / 100
 
 export async function estimateDuration(storyboard: unknown, given: Fields = {}) {
   if (!isRecord(storyboard) || !Array.isArray(storyboard.scenes)) {
-    throw inputError("INVALID_ARGUMENT", "storyboard.scenes 必须是数组", "storyboard")
+    const params = { field: "storyboard.scenes" }
+    throw refusal("FIELD_NOT_LIST", { code: "INVALID_ARGUMENT", path: "storyboard", params })
   }
   const { board, settings: implied } = migrateStoryboard(storyboard, given)
   const resolved = await resolveTemplateSettings(await getSettings(), { ...given, ...implied })

@@ -1,4 +1,4 @@
-import { failure } from "../../base/messages/failure.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 
 /** A review's failures never reach a page as they are: their code is their whole message. */
-export const refusal = (code: string) => failure(code, { code })
+export const refusal = (code: string) => errorSaying(code, { code })

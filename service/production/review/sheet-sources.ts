@@ -1,9 +1,9 @@
 // Where the frames of a contact sheet come from: the exported film, or the compiled picture.
 import { basename, join, relative } from "node:path"
+import { errorSaying } from "../../../contracts/failure.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { probe, run } from "../../base/common.ts"
 import { appDir, publicDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { renderStill, selectComposition } from "../../render/renderer/electron-renderer.ts"
 import { previewBundle } from "../../render/renderer/preview-bundle.ts"
 import { resolveRenderPaths } from "../../render/renderer/render-paths.ts"
@@ -97,5 +97,5 @@ export async function withCompiledFrames<Result>(film: Film, use: Use<Result>): 
   if (!renderEvidence?.errors?.length) return { ...drawn, renderEvidence }
   const code = "CONTACT_SHEET_RENDER_ERRORS"
   const errors = renderEvidence.errors.map(error => error.message || error.code)
-  throw failure(`${code}: ${errors.join("；")}`, { code, renderEvidence })
+  throw errorSaying(`${code}: ${errors.join("；")}`, { code, renderEvidence })
 }

@@ -1,3 +1,4 @@
+import { refusal } from "../../../contracts/failure.ts"
 import type { ClipMediaAsset, SceneMediaAsset } from "../../../contracts/project.ts"
 import { resolveSceneAssets, resolveVideoClips } from "../../assets/scene-assets.ts"
 import { sourceVideoMedia } from "../../outside/video-file.ts"
@@ -19,9 +20,9 @@ export async function resolveBoardAssets(
   const nodes = scenes.flatMap(({ diagram }) => diagram?.nodes ?? [])
   const slots = new Set(nodes.flatMap(({ media }) => media || []))
   const unknown = Object.keys(sceneAssets).find(key => !slots.has(key) && !scenes.some(({ id }) => id === key))
-  if (unknown !== undefined) throw new Error(`图片引用的场景或画面对象不存在：${unknown}`)
+  if (unknown !== undefined) throw refusal("BOARD_PICTURE_PLACELESS", { params: { place: unknown } })
   const unfilled = [...slots].find(slot => !Object.hasOwn(sceneAssets, slot) || !sceneAssets[slot])
-  if (unfilled !== undefined) throw new Error(`画面对象缺少已选择的素材：${unfilled}`)
+  if (unfilled !== undefined) throw refusal("BOARD_PICTURE_MISSING", { params: { place: unfilled } })
 
   const sceneMedia = await resolveSceneAssets(sceneAssets, jobId, slotAssets)
   // A work that is being created has no record yet.

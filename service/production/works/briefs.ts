@@ -2,12 +2,13 @@
 // video is always a request of its own.
 import { copyFile, lstat, mkdir, readdir, rm, writeFile } from "node:fs/promises"
 import { basename, extname, isAbsolute, join, posix } from "node:path"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { newId, WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { logOnce } from "../../base/messages/log-once.ts"
 
 const STATUSES = ["pending", "linked", "done"] as const
@@ -57,11 +58,10 @@ const isOneOf = (allowed: readonly string[], value: unknown) => allowed.includes
 const briefsDir = () => join(workspaceDir(), "briefs")
 
 function briefFolder(id: unknown): string {
-  if (!isText(id) || !WORK_ID_PATTERN.test(id)) throw failure("无效的简报编号", { status: 400 })
+  if (!isText(id) || !WORK_ID_PATTERN.test(id)) throw refusal("BRIEF_ID_INVALID")
   return join(briefsDir(), id)
 }
 
-const DAMAGED = "BRIEF_DAMAGED"
 const recordFile = (folder: string) => join(folder, "brief.json")
 
 /** A document keeps its own name as far as that is safe on every system. */
@@ -76,27 +76,27 @@ export function sanitizeBriefName(name: string): string {
 }
 
 export function briefOptions(input: Partial<BriefOptions> = {}): BriefOptions {
-  if (!isRecord(input)) throw failure("简报选项需要是对象", { status: 400 })
+  if (!isRecord(input)) throw refusal("BRIEF_OPTIONS_INVALID")
   const options = { style: "agent", sound: "agent", language: "auto", duration: "agent", ...input } as BriefOptions
   for (const key of ["style", "sound", "duration"] as const) {
-    if (!isOneOf(CHOICES[key], options[key])) throw failure(`简报 ${key} 选项无效`, { status: 400 })
+    if (!isOneOf(CHOICES[key], options[key])) throw refusal("BRIEF_CHOICE_INVALID", { params: { field: key } })
   }
   const { style, sound, language, duration, budget } = options
   const isLanguage = language === "auto" || (isText(language) && /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i.test(language))
-  if (!isLanguage) throw failure("简报语言需要是 auto 或语言码", { status: 400 })
-  if (budget !== undefined && !isText(budget)) throw failure("简报预算需要是文字", { status: 400 })
+  if (!isLanguage) throw refusal("BRIEF_LANGUAGE_INVALID")
+  if (budget !== undefined && !isText(budget)) throw refusal("BRIEF_BUDGET_INVALID")
   return { style, sound, language, duration, ...(budget && { budget }) }
 }
 
 export async function createBrief(input: BriefInput): Promise<Brief> {
   const { text, file, reference, destination = "agent" } = input
-  if (!isOneOf(DESTINATIONS, destination)) throw failure("简报去向无效", { status: 400 })
-  if (text !== undefined && !isText(text)) throw failure("简报正文需要是文字", { status: 400 })
-  if (input.title !== undefined && !isText(input.title)) throw failure("简报标题需要是文字", { status: 400 })
+  if (!isOneOf(DESTINATIONS, destination)) throw refusal("BRIEF_DESTINATION_INVALID")
+  if (text !== undefined && !isText(text)) throw refusal("BRIEF_TEXT_INVALID")
+  if (input.title !== undefined && !isText(input.title)) throw refusal("BRIEF_TITLE_INVALID")
   const title = input.title?.trim()
   const options = briefOptions(input.options)
-  if (isGiven(reference) && !isReference(reference)) throw failure("参考编号或标题无效", { status: 400 })
-  if (!file && !text?.trim()) throw failure("请选择文档或填写视频想法", { status: 400 })
+  if (isGiven(reference) && !isReference(reference)) throw refusal("BRIEF_REFERENCE_INVALID")
+  if (!file && !text?.trim()) throw refusal("BRIEF_CONTENT_REQUIRED")
   const name = file ? await checkDocument(file) : "source.txt"
 
   const id = newId()
@@ -132,17 +132,17 @@ function isReference(reference: unknown): boolean {
 
 /** Answers the name of the copy. */
 async function checkDocument({ path, originalName }: NonNullable<BriefInput["file"]>): Promise<string> {
-  if (!isText(path) || !isAbsolute(path)) throw failure("源文档需要是绝对路径", { status: 400 })
-  if (originalName !== undefined && !isText(originalName)) throw failure("源文件名无效", { status: 400 })
+  if (!isText(path) || !isAbsolute(path)) throw refusal("BRIEF_SOURCE_PATH_INVALID")
+  if (originalName !== undefined && !isText(originalName)) throw refusal("BRIEF_SOURCE_NAME_INVALID")
   const name = sanitizeBriefName(originalName || basename(path))
   const { supportedExtensions } = await import("../../documents/document-text.ts")
   if (![...supportedExtensions].includes(extname(name).toLowerCase())) {
-    throw failure("支持 PDF、Word（docx）、Markdown、TXT 和 HTML 文档", { status: 400 })
+    throw refusal("BRIEF_DOCUMENT_UNSUPPORTED")
   }
   const found = await lstat(path).catch(error => {
-    throw ["ENOENT", "ENOTDIR"].includes(error.code) ? failure("源文档不存在", { status: 404 }) : error
+    throw ["ENOENT", "ENOTDIR"].includes(error.code) ? refusal("BRIEF_SOURCE_MISSING", { status: 404 }) : error
   })
-  if (!found.isFile()) throw failure("源文档需要是普通文件", { status: 400 })
+  if (!found.isFile()) throw refusal("BRIEF_SOURCE_NOT_FILE")
   return name
 }
 
@@ -179,16 +179,15 @@ export async function getBrief(id: string): Promise<Brief> {
   const folder = briefFolder(id)
   try {
     const isFolder = (await lstat(folder)).isDirectory()
-    if (!isFolder || (await lstat(recordFile(folder))).isSymbolicLink())
-      throw failure("简报目录或文件无效", { status: 400 })
+    if (!isFolder || (await lstat(recordFile(folder))).isSymbolicLink()) throw refusal("BRIEF_FOLDER_INVALID")
     const brief = await readJson<Brief | null>(recordFile(folder))
     if (!isText(brief?.id) || !isText(brief.createdAt)) throw new SyntaxError("not a brief")
     return brief
   } catch (error) {
     if (error instanceof SyntaxError) {
-      throw failure(`任务简报已损坏：${recordFile(folder)}`, { code: DAMAGED, cause: error })
+      throw failure("BRIEF_DAMAGED", { params: { file: recordFile(folder) }, cause: error })
     }
-    if (codeOf(error) === "ENOENT") throw failure("找不到这份任务简报", { status: 404 })
+    if (codeOf(error) === "ENOENT") throw refusal("BRIEF_NOT_FOUND", { status: 404 })
     throw error
   }
 }
@@ -205,7 +204,7 @@ export async function listBriefs(): Promise<Brief[]> {
     try {
       briefs.push(await getBrief(name))
     } catch (error) {
-      if (codeOf(error) === DAMAGED) logOnce((error as Error).message)
+      if (codeOf(error) === "BRIEF_DAMAGED") logOnce((error as Error).message)
       else if ((error as { status?: number }).status !== 404) throw error
     }
   }
@@ -230,14 +229,13 @@ async function withBrief<T>(id: string, action: (brief: Brief, folder: string) =
 
 export async function updateBrief(id: string, patch: BriefPatch): Promise<Brief> {
   const isAllowed = (key: string) => isOneOf(["title", "status", "options", "jobId"], key)
-  if (!isRecord(patch) || !Object.keys(patch).every(isAllowed)) throw failure("简报更新字段无效", { status: 400 })
+  if (!isRecord(patch) || !Object.keys(patch).every(isAllowed)) throw refusal("BRIEF_FIELDS_INVALID")
   return withBrief(id, async (brief, folder) => {
     const { title, options, status, jobId } = patch
-    if (title !== undefined && !isText(title)) throw failure("简报标题需要是文字", { status: 400 })
-    if (options !== undefined && !isRecord(options)) throw failure("简报选项需要是对象", { status: 400 })
-    if (status !== undefined && !isOneOf(STATUSES, status)) throw failure("简报状态无效", { status: 400 })
-    if (jobId !== undefined && !(isText(jobId) && WORK_ID_PATTERN.test(jobId)))
-      throw failure("关联作品编号无效", { status: 400 })
+    if (title !== undefined && !isText(title)) throw refusal("BRIEF_TITLE_INVALID")
+    if (options !== undefined && !isRecord(options)) throw refusal("BRIEF_OPTIONS_INVALID")
+    if (status !== undefined && !isOneOf(STATUSES, status)) throw refusal("BRIEF_STATUS_INVALID")
+    if (jobId !== undefined && !(isText(jobId) && WORK_ID_PATTERN.test(jobId))) throw refusal("BRIEF_JOB_INVALID")
     const changed: Brief = {
       ...brief,
       title: title?.trim() || brief.title,
@@ -254,7 +252,7 @@ export async function updateBrief(id: string, patch: BriefPatch): Promise<Brief>
 export async function deleteBrief(id: string): Promise<{ ok: true }> {
   const find = () =>
     getBrief(id).catch(error => {
-      if (codeOf(error) !== DAMAGED) throw error
+      if (codeOf(error) !== "BRIEF_DAMAGED") throw error
     })
   await find()
   return withFileLock(lockOf(id), async () => {

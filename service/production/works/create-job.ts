@@ -3,6 +3,7 @@
 import { randomBytes } from "node:crypto"
 import { copyFile, mkdir, writeFile } from "node:fs/promises"
 import { basename, extname, join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { readJson, writeJson } from "../../base/common.ts"
@@ -131,9 +132,9 @@ export async function createTextJob(
   settings: Settings = {},
   deps: Partial<CreationSteps> = {},
 ): Promise<JobRecord> {
-  if (typeof input?.text !== "string") throw new Error("请粘贴新闻或文章正文")
+  if (typeof input?.text !== "string") throw refusal("PASTED_TEXT_REQUIRED")
   const text = await { ...INSTALLED, ...deps }.cleanText(input.text)
-  if (text.length < MIN_TEXT || text.length > MAX_TEXT) throw new Error("正文需要40～60000字符，不会静默截断")
+  if (text.length < MIN_TEXT || text.length > MAX_TEXT) throw refusal("PASTED_TEXT_LENGTH")
 
   const title = sourceField(input.title)
   const sourceName = sourceField(input.sourceName)
@@ -150,7 +151,7 @@ export async function createTextJob(
     .map(([label, value]) => `${label}：${value}`)
     .join("\n")
   const document = header ? `${header}\n\n${text}` : text
-  if (document.length > MAX_TEXT) throw new Error("正文与来源信息合计不能超过60000字符")
+  if (document.length > MAX_TEXT) throw refusal("PASTED_TEXT_TOTAL")
 
   const name = `${(title || "粘贴的文章").replace(/[/\\]/g, "_")}.txt`
   const sourceMetadata = { title, sourceName, sourceUrl, publishedAt, inputKind: "text", urlFetched: false }
@@ -164,15 +165,15 @@ export async function createTextJob(
 
 function sourceField(value: unknown, limit = 200): string {
   if (value === undefined || value === null) return ""
-  if (typeof value !== "string" || value.length > limit) throw new Error("来源信息过长或格式无效")
+  if (typeof value !== "string" || value.length > limit) throw refusal("SOURCE_DETAILS_INVALID")
   return value.trim()
 }
 
 /** The address is recorded and never fetched. */
 function checkAddress(address: string): void {
   if (!address) return
-  if (!URL.canParse(address)) throw new Error("来源网址需要完整的http或https网址")
-  if (!/^https?:$/.test(new URL(address).protocol)) throw new Error("来源网址只支持http或https")
+  if (!URL.canParse(address)) throw refusal("SOURCE_ADDRESS_INCOMPLETE")
+  if (!/^https?:$/.test(new URL(address).protocol)) throw refusal("SOURCE_ADDRESS_SCHEME")
 }
 
 /** The storyboard as the editor shows it: older ones migrated, with what its controls are built from. */

@@ -3,10 +3,11 @@
 
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { failure } from "../../../contracts/failure.ts"
 import { type EditChoice, isSameValue, mergeEdits, withChoices } from "../../../contracts/merge-edits.ts"
 import { fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { editView, sceneSentences } from "../../scenes/board/registry.ts"
 import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
 import { comparable, orAsItIs, storedForm } from "./edited-board.ts"
@@ -42,8 +43,7 @@ async function savedStoryboard(file: string): Promise<unknown> {
       if (codeOf(error) === "ENOENT") return undefined
       if (!(error instanceof SyntaxError)) throw error
       if (attempt === READ_ATTEMPTS) {
-        const message = "storyboard.json 现在不是有效的 JSON，可能正在被修改。你的修改还在，请等它修正后再保存。"
-        throw failure(message, { code: "STORYBOARD_UNREADABLE", status: 409, cause: error })
+        throw failure("STORYBOARD_UNREADABLE", { status: 409, cause: error })
       }
       await delay(HALF_WRITTEN_MS)
     }
@@ -59,8 +59,7 @@ export function mergedEdits(saved: SavedState, { board, settingsPatch }: Edits, 
   const theirs = { settings: saved.settings, storyboard: orAsItIs(comparable, saved.storyboard, saved.settings) }
   const { value, conflicts } = withChoices(mergeEdits(base, mine, theirs), choices)
   if (conflicts.length) {
-    const message = "这些内容在你编辑时也被别人改过。请选择保留哪一个，你的修改还在。"
-    throw failure(message, { code: "EDIT_CONFLICT", status: 409, conflicts })
+    throw failure("EDIT_CONFLICT", { status: 409, conflicts })
   }
 
   const cleared = Object.keys(saved.settings).filter(key => value.settings[key] === undefined)

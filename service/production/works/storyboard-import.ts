@@ -3,12 +3,13 @@
 import { randomUUID } from "node:crypto"
 import { mkdir, readdir } from "node:fs/promises"
 import { basename } from "node:path"
+import { failure, sentenceOf } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { ReportWarning } from "../../../contracts/job-reports.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { withoutBudgetWarnings } from "../../../contracts/storyboard-lengths.ts"
 import { isRecord, listOf } from "../../../contracts/values.ts"
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { asDocument } from "../../base/processes/unfinished.ts"
 import { installedVoice } from "../../narration/seeds/installed-voice.ts"
@@ -46,9 +47,9 @@ export async function createImportedStoryboardJob(
 ): Promise<JobRecord> {
   const { storyboard, sourceText, settings = {}, codeWarnings = [], rotateOutro = true, narrationSeed } = input
   if (sourceText !== undefined && typeof sourceText !== "string") {
-    throw refusal("SOURCE_TEXT_INVALID", "原文需要是文本", "sourceText")
+    throw failure("SOURCE_TEXT_INVALID", { path: "sourceText", status: 400 })
   }
-  if (!isRecord(settings)) throw refusal("SETTINGS_INVALID", "制作设定需要是对象", "settings")
+  if (!isRecord(settings)) throw failure("SETTINGS_INVALID", { path: "settings", status: 400 })
 
   const base = validateSettings((await resolveTemplateSettings(await getSettings(), settings)).settings)
   const prepared = prepareBoardWithSettings(storyboard, sourceText, base)
@@ -73,9 +74,6 @@ export async function createImportedStoryboardJob(
     }),
   )
 }
-
-const refusal = (code: string, message: string, field: string) =>
-  Object.assign(inputError(code, message, field), { status: 400 })
 
 const quotesOf = (board: Fields) =>
   [QUOTES_ONLY, ...board.scenes.map(({ sourceQuote = "" }: Fields) => sourceQuote)].join("\n\n")
@@ -148,7 +146,7 @@ export function importFindings(error: any): Fields[] {
   if (listOf(error?.errors).length) return error.errors
   const { path, code, message, hint, nextActions, docs } = error ?? {}
   const place = { sceneId: null, path: path || "", code: code || "OPERATION_FAILED" }
-  return [{ ...place, message: message || String(error), hint, nextActions, docs }]
+  return [{ ...place, message: message || String(error), ...sentenceOf(error), hint, nextActions, docs }]
 }
 
 /** What pages are told when an import fails: every finding with something to do about it. */

@@ -2,6 +2,7 @@
 
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { isSameValue } from "../../../contracts/merge-edits.ts"
 import { remapRangeThemeSentences } from "../../../contracts/range-themes.ts"
@@ -9,7 +10,7 @@ import type { VideoSettings } from "../../../contracts/settings.ts"
 import type { Storyboard } from "../../../contracts/storyboard.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
 import { renderBoard } from "../../scenes/board/registry.ts"
@@ -72,7 +73,7 @@ export const withSaveLock = <T>(id: string, action: () => Promise<T>): Promise<T
 export async function prepareSave(id: string, board: unknown, settingsPatch: Fields = {}): Promise<StoryboardSave> {
   const job = await getJob(id)
   if (isBusy()) {
-    throw failure("视频生成中，请完成后再保存分镜", { status: 409, code: "TASK_BUSY" })
+    throw failure("TASK_BUSY", { status: 409 })
   }
   const folder = jobPath(id)
   const source = await readFile(join(folder, "source.txt"), "utf8")

@@ -1,7 +1,9 @@
 // Changes of works' records. Reading them is the matter of the two modules below.
 
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
+import { sentenceOf } from "../../../contracts/failure.ts"
+import type { ErrorDetail, JobRecord } from "../../../contracts/job.ts"
+import { fieldsOf } from "../../../contracts/values.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
@@ -92,14 +94,21 @@ export async function failJob(id: string, message: string, cause?: unknown): Pro
   const crash = environment ? null : rendererCrashFailure(message)
   if (environment) console.error("制作环境错误：", cause ?? message)
   if (crash) console.error("本机渲染页面退出：", cause ?? message)
-  const { code } = (cause ?? {}) as { code?: unknown }
-  const content = typeof code === "string" && CONTENT_FAILURES.has(code) ? { code } : null
+  const content = environment || crash ? null : contentFailure(cause)
   return patchJob(id, {
     status: "error",
     stage: environment ? "本机环境需要处理，内容已保留" : "任务未完成，可重试",
     error: environment?.userMessage ?? crash?.userMessage ?? message,
     errorDetail: environment ?? content ?? (crash && { code: crash.code }),
   })
+}
+
+function contentFailure(cause: unknown): ErrorDetail | null {
+  const { code, status } = fieldsOf(cause)
+  const kept = typeof code === "string" && CONTENT_FAILURES.has(code) && { code }
+  const sentence = sentenceOf(cause)
+  if (!sentence.errorKey) return kept || null
+  return { ...kept, ...sentence, ...(typeof status === "number" && { status }) }
 }
 
 /** Asks the drafting attempt under way to stop, once it has run for as long as the user was told. */
