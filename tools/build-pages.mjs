@@ -7,7 +7,13 @@ import { ROOT } from "./esbuild.mjs"
 
 const SERVED = JSON.parse(readFileSync(join(ROOT, "desktop/pages/workbench-files.json"), "utf8"))
 /** They hold what the whole page shares: a second copy in another script would silently go its own way. */
-const ONLY_IN_APP = ["web/page.ts", "web/common/toast.ts", "web/common/page-api.ts"]
+const ONLY_IN_APP = [
+  "web/page.ts",
+  "web/session/session.ts",
+  "web/settings/offers.ts",
+  "web/common/toast.ts",
+  "web/common/page-api.ts",
+]
 /** A page of the desktop window alone, and so not among the files that both doors serve. */
 const FIRST_RUN = "first-run"
 

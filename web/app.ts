@@ -10,22 +10,29 @@ import { api, jsonPost } from "./common/page-api.ts"
 import { toast } from "./common/toast.ts"
 import { installFeedback } from "./feedback.ts"
 import { followAddress, readPlayRequest } from "./frame/address.ts"
-import { applyTemplate, installCreateView } from "./home/create-view.ts"
-import { installNewVideo } from "./home/new-video-host.ts"
-import { fillTemplateSelect } from "./home/production-template.ts"
+import { onJobEvent, showState, takeState } from "./frame/news.ts"
+import { openTaskCard, retryTaskCard } from "./frame/task-actions.ts"
+import { installCreateView, showSampleCovers } from "./home/create-view.ts"
+import { readDescribeConfig } from "./home/description.ts"
+import { describeFrom, installNewVideo } from "./home/new-video-host.ts"
+import { openNewWork } from "./home/new-work.ts"
+import { installRecentWorks } from "./home/recent-works.ts"
 import { installZeroAuthoring } from "./home/zero-dialog.ts"
 import { installLibrary, startLibrary } from "./library/library-host.ts"
 import { installExternalProjects } from "./outside/external-host.ts"
 import { installHtmlPreview } from "./outside/html-host.ts"
-import { page } from "./page.ts"
+import { onChange, page } from "./page.ts"
 import { installStoryboardWait, updateStoryboardWait } from "./progress/storyboard-wait.ts"
-import { openTaskCard, retryTaskCard } from "./progress/task-actions.ts"
 import { createTaskDock } from "./progress/task-dock.ts"
-import { onJobEvent, readState, refresh, showState } from "./refresh.ts"
+import { followState, readState, refresh } from "./refresh.ts"
+import { openedWork } from "./session/session.ts"
 import { groupVoices, installSettings, startSettings } from "./settings/install.ts"
+import { offers } from "./settings/offers.ts"
+import { applyTemplate, fillTemplateSelect } from "./settings/production-template.ts"
 import { currentLocale, t } from "./text/i18n.ts"
 import { setupUiLanguage, showView, translatePage } from "./views.ts"
 import { installWorkPage } from "./work/install.ts"
+import { selectJob } from "./work/open-work.ts"
 
 const address = new URLSearchParams(location.search)
 /** Events wait here until the start is through. */
@@ -38,12 +45,14 @@ installFrame()
 installCreateView()
 installNewVideo()
 installZeroAuthoring()
+installRecentWorks()
 installWorkPage()
-installHtmlPreview()
-installExternalProjects()
-installLibrary()
-installAssets()
+installHtmlPreview(selectJob)
+installExternalProjects(id => openNewWork(id, { plays: false, autoplay: true }))
+installLibrary(describeFrom)
+installAssets(selectJob)
 installSettings()
+followState(takeState)
 start().catch(error => {
   stopEvents()
   early = []
@@ -60,12 +69,14 @@ function installFrame(): void {
     onError: () => toast(t("app.feedbackFailed")),
   })
   installStoryboardWait({ works: () => page.state?.jobs ?? [], post: jsonPost, refresh, toast })
-  page.taskDock = createTaskDock({
-    projectJobId: () => (byId("projectView").hidden ? null : page.currentJob?.id),
+  const dock = createTaskDock({
+    projectJobId: () => (byId("projectView").hidden ? null : openedWork()?.id),
     onOpen: card => openTaskCard(card).catch(error => toast(error.message)),
     onRetry: retryTaskCard,
     narrow: () => matchMedia("(width < 1100px)").matches,
   })
+  onChange("works", () => dock.update(page.state))
+  onChange("view", dock.render)
 }
 
 async function start(): Promise<void> {
@@ -75,9 +86,10 @@ async function start(): Promise<void> {
     api("/api/music"),
     api("/api/templates"),
   ])
-  Object.assign(page, { voices, music, templates })
+  Object.assign(offers, { voices, music, templates })
   groupVoices()
-  showState(state)
+  page.state = state
+  showState()
   await Promise.all([readDescribeConfig(), readMusicLibrary()])
   fillTemplateSelect()
   applyTemplate()
@@ -87,7 +99,7 @@ async function start(): Promise<void> {
   // What the address asks for may be gone; the workbench is there all the same.
   await followAddress(address).catch(error => toast(error.message))
   showHomeUnlessElsewhere()
-  void startLibrary(address)
+  void startLibrary(address, showSampleCovers)
 
   window.addEventListener("pagehide", visiblePolling(refresh, updateStoryboardWait), { once: true })
   // A page that the browser brings back from its history has stopped listening.
@@ -102,21 +114,13 @@ function showHomeUnlessElsewhere(): void {
   if (page.state && !document.querySelector("main > section:not([hidden])")) showView("create")
 }
 
-async function readDescribeConfig(): Promise<void> {
-  try {
-    page.describeConfig = await api("/api/describe")
-  } catch (error) {
-    toast(t("app.workDescribeUnavailable", { error: (error as Error).message }))
-  }
-}
-
 async function readMusicLibrary(): Promise<void> {
   try {
     const { tracks } = await api("/music/library/index.json")
     if (!Array.isArray(tracks)) throw new Error(t("app.workMusicInvalid"))
     // Tracks of low quality stay for the works that use them.
     const isLow = ({ quality }: Fields) => Number(quality === "low")
-    page.musicLibrary = tracks.toSorted((a, b) => isLow(a) - isLow(b))
+    offers.musicLibrary = tracks.toSorted((a, b) => isLow(a) - isLow(b))
   } catch (error) {
     toast(t("app.workMusicUnavailable", { error: (error as Error).message }))
   }

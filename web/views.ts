@@ -3,7 +3,7 @@ import type { BooleanCapabilityKey } from "../contracts/channel.ts"
 import { byId } from "./common/elements.ts"
 import { jsonPost } from "./common/page-api.ts"
 import { toast } from "./common/toast.ts"
-import { page } from "./page.ts"
+import { page, tell } from "./page.ts"
 import * as i18n from "./text/i18n.ts"
 
 const { t } = i18n
@@ -35,12 +35,13 @@ export function showView(name: ViewName): void {
     const isShown = button.classList.toggle("active", button.dataset.view === name)
     button.ariaCurrent = isShown ? "page" : null
   }
-  if (name !== "library") page.library?.hide()
-  if (name === "create") page.library?.hero.resume()
-  else page.library?.hero.stop()
+  tell("view")
   if (changed) window.scrollTo(0, 0)
   if (changed && name === "project") byId("statusBox").focus({ preventScroll: true })
-  page.taskDock?.render()
+}
+
+export function showInAddress(id: string): void {
+  history.replaceState(null, "", `/?job=${encodeURIComponent(id)}`)
 }
 
 export const channelAllows = (capability: BooleanCapabilityKey) => page.state?.capabilities?.[capability] !== false

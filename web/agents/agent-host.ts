@@ -3,34 +3,34 @@
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { page } from "../page.ts"
-import { openAdvancedPanel } from "../settings/settings-dialog.ts"
+import type { AgentRun } from "../common/workbench-state.ts"
+import { onChange, page, tell } from "../page.ts"
 import { t } from "../text/i18n.ts"
 import { channelAllows } from "../views.ts"
-import { createAgentRunPanel } from "./agent-run.ts"
-import type { AgentRun } from "./agent-run-text.ts"
+import { type AgentPanelOptions, type AgentRunPanel, createAgentRunPanel } from "./agent-run.ts"
 import { agentConnected } from "./mcp-panel.ts"
 
-/** Also into the page's state: it is drawn again and again before the next one is read. */
+export let agentPanel: AgentRunPanel | undefined
+
+/** Into the page's state: everything that shows runs draws them from there. */
 export function showAgentRun(run: AgentRun): void {
   if (page.state) page.state.agentRuns = [...page.state.agentRuns.filter(({ jobId }) => jobId !== run.jobId), run]
-  page.agentPanel?.update(run)
-  page.taskDock?.updateRun(run)
+  tell("works")
 }
 
-export function installAgentPanel(): void {
+type OpenedWork = Required<Pick<AgentPanelOptions, "jobId" | "title" | "notes">>
+
+export function installAgentPanel(work: OpenedWork & { connect(panel: string): unknown }): void {
   const root = byId("selectionInspector")
   const canRun = () => channelAllows("agentCli")
-  page.agentPanel = createAgentRunPanel({
+  const panel = createAgentRunPanel({
+    ...work,
     root,
     api,
     toast,
     canRun,
-    jobId: () => page.currentJob?.id,
-    title: () => page.currentJob?.title,
-    notes: () => page.selectionEditor?.notes,
     busy() {
-      const { status } = page.state?.jobs.find(({ id }) => id === page.currentJob?.id) ?? {}
+      const { status } = page.state?.jobs.find(({ id }) => id === work.jobId()) ?? {}
       return status === "queued" || status === "running"
     },
     copy() {
@@ -38,9 +38,11 @@ export function installAgentPanel(): void {
       if (button?.disabled) toast(t("agent.fail.NO_NOTES"))
       else button?.click()
     },
-    connect: () => openAdvancedPanel(canRun() ? "agentCliPanel" : "mcpHelpPanel"),
+    connect: () => work.connect(canRun() ? "agentCliPanel" : "mcpHelpPanel"),
     connectionStatus: agentConnected,
     account: () => page.state?.settings?.llm?.provider,
     onRun: showAgentRun,
   })
+  agentPanel = panel
+  onChange("works", () => panel.update(page.state?.agentRuns))
 }

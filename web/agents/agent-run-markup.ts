@@ -1,16 +1,9 @@
 // The agent's places in the inspector: its foot, the block under the notes, and a line on a note's card.
 import { escapeHtml } from "../common/markup.ts"
+import type { AgentRun } from "../common/workbench-state.ts"
 import { button, words } from "../editor/editor-markup.ts"
 import { currentLocale, t } from "../text/i18n.ts"
-import {
-  type AgentRun,
-  agentName,
-  CONNECT_CODES,
-  COPY_CODES,
-  failureText,
-  type RunError,
-  runText,
-} from "./agent-run-text.ts"
+import { agentName, CONNECT_CODES, COPY_CODES, failureText, type RunError, runText } from "./agent-run-text.ts"
 
 export interface PanelState {
   run?: AgentRun | null

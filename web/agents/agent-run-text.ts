@@ -1,5 +1,6 @@
 // An agent run and its failures in the reader's words.
-import { AGENT_NAMES, type RunFailure, type AgentRun as RunView } from "../../contracts/agent-run.ts"
+import { AGENT_NAMES, type RunFailure } from "../../contracts/agent-run.ts"
+import type { AgentRun } from "../common/workbench-state.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 
 /** The failures that call for connecting an agent tool rather than for another try. */
@@ -16,9 +17,6 @@ export const FAILURE_CODES: readonly string[] = Object.freeze([
 const PHASES = ["preparing", "agent", "applying", "compiling", "fixing", "restoring"]
 
 export type RunError = Partial<RunFailure>
-
-/** As a page takes it: a record of an earlier version may lack fields. */
-export type AgentRun = Pick<RunView, "id" | "jobId" | "status"> & Partial<RunView>
 
 export const agentName = (provider = "") => (Object.hasOwn(AGENT_NAMES, provider) ? AGENT_NAMES[provider] : "Agent")
 

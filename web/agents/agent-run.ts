@@ -2,12 +2,13 @@
 // nothing that is being typed there is disturbed.
 import { agentCandidates, isUsableAgent } from "../../contracts/agent-run.ts"
 import { copyText } from "../common/clipboard.ts"
+import type { AgentRun } from "../common/workbench-state.ts"
 import type { Note, RouteCall } from "../notes/review-note.ts"
 import { keepingFocus } from "../notes/review-redraw.ts"
 import { postTo } from "../notes/review-routes.ts"
 import { t } from "../text/i18n.ts"
 import { handoffHtml, noteRunHtml, panelHtml } from "./agent-run-markup.ts"
-import { type AgentRun, CONNECT_CODES, COPY_CODES, failureText, type RunError } from "./agent-run-text.ts"
+import { CONNECT_CODES, COPY_CODES, failureText, type RunError } from "./agent-run-text.ts"
 
 export { AGENT_NAMES } from "../../contracts/agent-run.ts"
 export { handoffHtml, noteRunHtml, panelHtml } from "./agent-run-markup.ts"

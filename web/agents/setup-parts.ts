@@ -1,10 +1,9 @@
 // What the settings and the first run both show of an agent's configuration.
 import { element } from "../common/elements.ts"
+import type { AgentConfig } from "../common/workbench-state.ts"
 import { formatDate, t } from "../text/i18n.ts"
 import { openNodeDownload } from "./agent-setup.ts"
 
-/** By host: the servers that its own configuration file names. */
-export type AgentConfig = { hosts?: Record<string, { serverNames?: string[] }> }
 export type HostSetup = { label?: string; file: string; format: string; content: string; display?: string }
 export interface AgentSetup {
   hosts: Record<string, HostSetup>

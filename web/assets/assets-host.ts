@@ -3,23 +3,25 @@
 import { byId } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { page } from "../page.ts"
+import { openedWork } from "../session/session.ts"
 import { openWorkSettings } from "../settings/settings-dialog.ts"
 import { t } from "../text/i18n.ts"
 import { showView } from "../views.ts"
-import { selectJob } from "../work/open-work.ts"
 import { assetRoute } from "./asset-context.ts"
-import { createAssetLibrary } from "./asset-library.ts"
-import { createAssetPicker } from "./asset-picker.ts"
+import { type AssetLibrary, createAssetLibrary } from "./asset-library.ts"
+import { type AssetPicker, createAssetPicker } from "./asset-picker.ts"
 
-export function installAssets(): void {
+export let assetPicker: AssetPicker | undefined
+let assetLibrary: AssetLibrary | undefined
+
+export function installAssets(openWork: (id: string, options: { startSeconds?: number }) => unknown): void {
   const shell = { api, post: jsonPost, toast }
-  page.assetPicker = createAssetPicker(shell)
-  page.assetLibrary = createAssetLibrary({
+  assetPicker = createAssetPicker(shell)
+  assetLibrary = createAssetLibrary({
     ...shell,
     root: byId("assetsView"),
-    getCurrentJob: () => page.currentJob?.id,
-    openJob: (id, startSeconds) => selectJob(id, { startSeconds }),
+    getCurrentJob: () => openedWork()?.id,
+    openJob: (id, startSeconds) => openWork(id, { startSeconds }),
     openOutro,
     useAsset,
   })
@@ -27,13 +29,13 @@ export function installAssets(): void {
 }
 
 async function useAsset(id: string): Promise<void> {
-  await jsonPost(assetRoute(id, "use"), { jobId: page.currentJob?.id })
+  await jsonPost(assetRoute(id, "use"), { jobId: openedWork()?.id })
   await refreshAssets()
   toast(t("assets.usedInWork"))
 }
 
 function openOutro(): void {
-  if (page.currentJob) openWorkSettings(true)
+  if (openedWork()) openWorkSettings(true)
   else showCreateSettings()
 }
 
@@ -46,10 +48,10 @@ function showCreateSettings(): void {
 
 /** A library that can't be read must not keep the works from being used: the view itself shows that failure. */
 export async function refreshAssets(): Promise<void> {
-  await page.assetLibrary?.refresh().catch(() => {})
+  await assetLibrary?.refresh().catch(() => {})
 }
 
 export async function showAssets(): Promise<void> {
   showView("assets")
-  await page.assetLibrary?.show().catch(() => {})
+  await assetLibrary?.show().catch(() => {})
 }

@@ -42,6 +42,7 @@ export async function bridgeFetch(bridge: PageBridge, url: string, options: ApiO
     if (signal?.aborted) throw aborted()
     answer = await bridge[group]({ ...request, body: afterSetup(request.body, path, group, gate?.savedSettings()) })
   }
+  if (signal?.aborted) throw aborted()
   const headers = { "Content-Type": "application/json" }
   return new Response(JSON.stringify(answer.body ?? null), { status: answer.status, headers })
 }

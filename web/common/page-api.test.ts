@@ -59,6 +59,15 @@ test("the bridge takes a bare id, and passes on nothing outside its table", asyn
   )
 })
 
+test("whoever has left gets no answer through the bridge either", async () => {
+  const left = new AbortController()
+  desktop(() => {
+    left.abort()
+    return { status: 200, body: {} }
+  })
+  await assert.rejects(api("/api/jobs/a/timeline", { signal: left.signal }), { name: "AbortError" })
+})
+
 test("after the first-run setup a form is sent once more, with what was chosen there", async () => {
   const { asked } = desktop(() => ({ status: 409, body: { code: "FIRST_RUN_REQUIRED", hint: "h" } }))
   configureFirstRunGate({ complete: async () => true, savedSettings: () => ({ voice: "new" }) })

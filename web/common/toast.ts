@@ -15,3 +15,8 @@ export function toast(message: string): void {
   clearTimeout(timer)
   timer = window.setTimeout(() => line.togglePopover(false), SHOWN_MS)
 }
+
+/** Tells of a failure. That somebody has left what was being done is none. */
+export function report(error: Error, explain = ({ message }: Error) => message): void {
+  if (error.name !== "AbortError") toast(explain(error))
+}

@@ -5,9 +5,9 @@ import type { BatchRun, ReviewLocation } from "../../contracts/review-note.ts"
 import type { NoteDrafts } from "../notes/note-drafts.ts"
 import type { Note, ReviewAnswer, RouteCall } from "../notes/review-note.ts"
 import type { SourceRecord } from "../notes/review-source.ts"
-import type { SceneRecord, SelectionLike } from "./selection.ts"
-import type { Beat, FilmIndex, FilmSentence, Selection } from "./selection-frames.ts"
-import type { StoryboardDraft } from "./selection-text.ts"
+import type { SceneRecord, SelectionLike } from "../notes/selection.ts"
+import type { Beat, FilmIndex, FilmSentence, Selection } from "../notes/selection-frames.ts"
+import type { StoryboardDraft } from "../notes/selection-text.ts"
 import type { TimelineView } from "./timeline-navigation.ts"
 
 export type Palette = { id: string; label?: string; name?: string; theme?: PartialTheme | null }

@@ -2,6 +2,8 @@
 
 import type { Note } from "../notes/review-note.ts"
 import { setText } from "../notes/review-redraw.ts"
+import { normalizeSelection, type Selection, selectionAt, selectionKey } from "../notes/selection.ts"
+import { selectionPlace, selectionTimes } from "../notes/selection-text.ts"
 import { chosenFilm, type EditorContext, type EditorOps, part, type Tab } from "./editor-context.ts"
 import { installBatch } from "./inspector/inspector-batch.ts"
 import { installNoteCards } from "./inspector/inspector-cards.ts"
@@ -10,8 +12,6 @@ import { installContent } from "./inspector/inspector-content.ts"
 import { installDrawer } from "./inspector/inspector-drawer.ts"
 import { installHandOver } from "./inspector/inspector-hand-over.ts"
 import { inspectorHtml, TABS } from "./inspector/inspector-markup.ts"
-import { normalizeSelection, type Selection, selectionAt, selectionKey } from "./selection.ts"
-import { selectionPlace, selectionTimes } from "./selection-text.ts"
 
 export { noteReplyHtml } from "./inspector/inspector-card-markup.ts"
 

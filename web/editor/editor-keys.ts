@@ -2,13 +2,13 @@
 // event: anybody in the frame can make them up, so only a key that the page has heard itself sends a note.
 import { isComposing } from "../notes/review-redraw.ts"
 import { externalRemotionSource, hasSourceVideo } from "../notes/review-source.ts"
+import { selectionAt, selectionKey } from "../notes/selection.ts"
+import { durationOf, type FilmIndex, fpsOf, intersects, scenesOf, sentencesOf } from "../notes/selection-frames.ts"
+import { seekTarget } from "../notes/timeline-strip.ts"
 import { type EditorContext, part } from "./editor-context.ts"
-import { selectionAt, selectionKey } from "./selection.ts"
-import { durationOf, type FilmIndex, fpsOf, intersects, scenesOf, sentencesOf } from "./selection-frames.ts"
 import { installBoundaries } from "./timeline/timeline-boundaries.ts"
 import { installTimelineDrag } from "./timeline/timeline-drag.ts"
 import { noteNavigation } from "./timeline-navigation.ts"
-import { seekTarget } from "./timeline-strip.ts"
 
 const FIELDS = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])'
 

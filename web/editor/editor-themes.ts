@@ -11,11 +11,11 @@ import {
   setRangeTheme,
 } from "../../contracts/range-themes.ts"
 import { escapeHtml } from "../common/markup.ts"
+import { fpsOf, framesOf, sceneAtFrame, scenesOf } from "../notes/selection-frames.ts"
+import { selectionTimes } from "../notes/selection-text.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { type EditorContext, type Palette, part } from "./editor-context.ts"
 import { button, words } from "./editor-markup.ts"
-import { fpsOf, framesOf, sceneAtFrame, scenesOf } from "./selection-frames.ts"
-import { selectionTimes } from "./selection-text.ts"
 
 const disabledUnless = (enabled: unknown) => (enabled ? "" : " disabled")
 

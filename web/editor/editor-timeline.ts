@@ -2,11 +2,11 @@
 
 import { clamp } from "../../contracts/values.ts"
 import { fill, fillList, keepingFocus, setText } from "../notes/review-redraw.ts"
+import { type SelectionLike, stackNotes } from "../notes/selection.ts"
+import { durationOf, fpsOf, framesOf, scenesOf, sentencesOf, type Timed } from "../notes/selection-frames.ts"
+import { plainTitle } from "../notes/selection-text.ts"
 import { type EditorContext, part } from "./editor-context.ts"
 import { filteredNotes } from "./inspector/inspector-cards.ts"
-import { type SelectionLike, stackNotes } from "./selection.ts"
-import { durationOf, fpsOf, framesOf, scenesOf, sentencesOf, type Timed } from "./selection-frames.ts"
-import { plainTitle } from "./selection-text.ts"
 import { timelineLabel } from "./timeline/timeline-label.ts"
 import {
   NOTE_ROW_HEIGHT,

@@ -4,14 +4,21 @@ import { isFiniteNumber } from "../../contracts/values.ts"
 import { draftsOf } from "../notes/note-drafts.ts"
 import { placedNotes } from "../notes/review-brief.ts"
 import type { Note, ReviewAnswer } from "../notes/review-note.ts"
+import {
+  anchorOf,
+  followScene,
+  matchElement,
+  type SelectionLike,
+  selectionAt,
+  selectionKey,
+} from "../notes/selection.ts"
+import { fpsOf, scenesOf } from "../notes/selection-frames.ts"
 import { t } from "../text/i18n.ts"
 import type { EditorContext, EditorInputs, EditorOps, EditorOptions, EditorState } from "./editor-context.ts"
 import { installInspector } from "./editor-inspector.ts"
 import { installEditorKeys } from "./editor-keys.ts"
 import { installRangeThemes } from "./editor-themes.ts"
 import { installTimeline } from "./editor-timeline.ts"
-import { anchorOf, followScene, matchElement, type SelectionLike, selectionAt, selectionKey } from "./selection.ts"
-import { fpsOf, scenesOf } from "./selection-frames.ts"
 
 export type { EditorOptions } from "./editor-context.ts"
 export { noteReplyHtml } from "./editor-inspector.ts"

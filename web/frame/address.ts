@@ -4,9 +4,10 @@ import { byId } from "../common/elements.ts"
 import { jsonPost, type RouteError } from "../common/page-api.ts"
 import { expectPresentation } from "../common/presentation.ts"
 import { toast } from "../common/toast.ts"
-import { showLibrary } from "../library/library-host.ts"
+import { library, showLibrary } from "../library/library-host.ts"
 import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
+import { openedWork } from "../session/session.ts"
 import { t } from "../text/i18n.ts"
 import { selectJob } from "../work/open-work.ts"
 import { mayOpenLinked } from "./link-question.ts"
@@ -36,10 +37,10 @@ async function follow(address: URLSearchParams): Promise<void> {
   if (id === undefined) return
   const view = address.get("view")
   // A work that the user has opened meanwhile stays.
-  if (id && !page.currentJob) await openAtLinkedSecond(id)
+  if (id && !openedWork()) await openAtLinkedSecond(id)
   if (!id && view === "library") await showLibrary()
   if (!id && view === "assets") await showAssets()
-  if (!id && address.has("sample") && !page.currentJob) await openSample(address)
+  if (!id && address.has("sample") && !openedWork()) await openSample(address)
   if (address.get("capabilities") === "1") byId("openErrorCapabilities").click()
 }
 
@@ -80,5 +81,5 @@ async function openSample(address: URLSearchParams): Promise<void> {
   const [sample, language] = [address.get("sample") ?? "", address.get("language") ?? undefined]
   const isValid = /^S\d{3}$/.test(sample) && [undefined, "zh", "en"].includes(language)
   if (!isValid) throw new Error(t("errors.INVALID_REQUEST"))
-  await page.library?.openSample(sample, { language })
+  await library?.openSample(sample, { language })
 }

@@ -1,24 +1,10 @@
 // What a free text says about length and shape, and the prompt that hands a saved brief to the user's own agent.
 import type { OWN_TEXT_RATIOS } from "../../contracts/samples.ts"
+import type { Brief } from "../common/workbench-state.ts"
 import { currentLocale, FALLBACK_LOCALE, LOCALES, loadDictionary, t } from "../text/i18n.ts"
 
 type Shape = (typeof OWN_TEXT_RATIOS)[number]
 export type VideoIntent = { targetSeconds: number; aspectRatio: Shape }
-export type BriefReference = { id: string; title: string }
-
-/** What the page reads of a saved brief. */
-export interface Brief {
-  id: string
-  title?: string
-  createdAt?: string
-  status?: string
-  destination?: string
-  source?: { name?: string; path?: string; text?: string }
-  text?: string
-  options?: object
-  reference?: BriefReference | null
-  jobId?: string
-}
 
 const LENGTHS = [30, 60, 90, 120]
 

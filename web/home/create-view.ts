@@ -3,18 +3,19 @@ import { desktopBridge } from "../common/desktop-bridge.ts"
 import { byId, element, showText, whileDisabled } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { showLibrary } from "../library/library-host.ts"
+import { library, showLibrary } from "../library/library-host.ts"
 import { displayPath } from "../notes/review-source.ts"
-import { page } from "../page.ts"
+import { htmlPreview } from "../outside/html-host.ts"
+import { page, tell } from "../page.ts"
+import { canLeave } from "../session/leave-question.ts"
+import { applyTemplate, selectedTemplate, selectSavedTemplate } from "../settings/production-template.ts"
 import { t } from "../text/i18n.ts"
 import { showView } from "../views.ts"
-import { canLeave, resetSelection } from "../work/open-work.ts"
+import { resetSelection } from "../work/open-work.ts"
 import { channelCanDraft, localGenerate, reportFirstPlayable } from "./description.ts"
 import { installDocumentEntry } from "./document-entry.ts"
 import { installOpenMenu } from "./new-video.ts"
 import { openNewWork } from "./new-work.ts"
-import { applyTemplate, selectedTemplate, selectSavedTemplate } from "./production-template.ts"
-import { renderJobs } from "./recent-works.ts"
 
 export { documentAllowed, updateBatchAvailability, updateInputReady } from "./document-entry.ts"
 export { applyTemplate, channelCanDraft, localGenerate, selectedTemplate }
@@ -30,11 +31,10 @@ export function installCreateView(): void {
     focusDescription()
   })
   byId("briefBrowseSamples").addEventListener("click", () => showLibrary())
-  page.onSamplesLoaded = showSampleCovers
   installOpenMenu(byId("homeOpenMenu"))
   byId("openVideoFile").addEventListener("click", () => (desktopBridge() ? openVideoSelection() : videoInput().click()))
   videoInput().addEventListener("change", () => openVideoSelection(videoInput().files?.[0]))
-  byId("openHtmlProject").addEventListener("click", () => page.htmlPreview?.open())
+  byId("openHtmlProject").addEventListener("click", () => htmlPreview?.open())
   byId("templateSelect").addEventListener("change", applyTemplate)
   byId("previewVideo").addEventListener("loadeddata", reportFirstPlayable)
   installDocumentEntry()
@@ -48,7 +48,7 @@ export async function newProject(): Promise<boolean> {
   selectSavedTemplate()
   applyTemplate()
   history.replaceState(null, "", "/")
-  renderJobs()
+  tell("works")
   return true
 }
 
@@ -89,11 +89,10 @@ export function updateHomeAction(): void {
 }
 
 /** Without samples the route keeps its icon, and stays: the library still has the templates. */
-async function showSampleCovers(): Promise<void> {
-  const { library } = page
-  if (!library || !page.samplesReady) return
+export async function showSampleCovers(): Promise<void> {
+  if (!library) return
   const { reel } = await library.load()
-  const covers = reel.flatMap(no => library.find(no)?.cover || []).slice(0, SHOWN_COVERS)
+  const covers = reel.flatMap(no => library?.find(no)?.cover || []).slice(0, SHOWN_COVERS)
   const framed = covers.map(src => {
     const frame = element("div", "cover")
     frame.append(Object.assign(element("img"), { src, alt: "" }))

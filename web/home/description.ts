@@ -3,6 +3,7 @@ import { byId } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { page } from "../page.ts"
+import { openedWork } from "../session/session.ts"
 import { t } from "../text/i18n.ts"
 import { draftingAllowed } from "./brief/account-choice.ts"
 import type { Description } from "./brief/brief-config.ts"
@@ -12,7 +13,17 @@ import { openNewWork } from "./new-work.ts"
 const LONGEST_DESCRIPTION = 200
 const DEFAULT_GENRE = "explainer.techProject"
 
+let defaultGenre: string | undefined
+
 export const channelCanDraft = () => draftingAllowed(page.state)
+
+export async function readDescribeConfig(): Promise<void> {
+  try {
+    ;({ defaultGenre } = await api("/api/describe"))
+  } catch (error) {
+    toast(t("app.workDescribeUnavailable", { error: (error as Error).message }))
+  }
+}
 
 export async function localGenerate({ brief, text = "", inferred }: Description = {}): Promise<void> {
   if (!channelCanDraft()) throw new Error(t("app.settingsDescriptionProviderHint"))
@@ -21,7 +32,7 @@ export async function localGenerate({ brief, text = "", inferred }: Description 
   const startedAt = Date.now()
   const fields = {
     description: [...description].slice(0, LONGEST_DESCRIPTION).join(""),
-    genre: page.describeConfig?.defaultGenre || page.state?.settings?.defaultGenre || DEFAULT_GENRE,
+    genre: defaultGenre || page.state?.settings?.defaultGenre || DEFAULT_GENRE,
     targetSeconds,
     aspectRatio,
     compileOnly: true,
@@ -38,7 +49,7 @@ export async function localGenerate({ brief, text = "", inferred }: Description 
 }
 
 export async function reportFirstPlayable(): Promise<void> {
-  const job = page.currentJob
+  const job = openedWork()?.job
   const entry = job && page.descriptionSubmissions.get(job.id)
   if (!entry || entry.sending || !job.descriptionRequest || !job.hasVideo) return
   const id = encodeURIComponent(job.id)

@@ -2,7 +2,7 @@
 import { byId, onDroppedFile, showText, whileDisabled, writeText } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { page } from "../page.ts"
+import { offers } from "../settings/offers.ts"
 import { readSettings, reportNumbers } from "../settings/production-form.ts"
 import { t } from "../text/i18n.ts"
 import { channelAllows } from "../views.ts"
@@ -16,6 +16,9 @@ const button = (id: string) => byId<HTMLButtonElement>(id)
 const batch = () => [...(field("batchDocuments").files ?? [])]
 const isBatchSize = (count: number) => count >= SMALLEST_BATCH && count <= LARGEST_BATCH
 
+let inputMode: keyof typeof TABS = "file"
+let selectedFile: File | undefined
+
 /** Typing or choosing while a request is under way must not enable its button again. */
 const sending = { single: false, batch: false }
 
@@ -24,8 +27,8 @@ export function installDocumentEntry(): void {
   byId(TABS.text).addEventListener("click", () => setInputMode("text"))
   byId("inputModes").addEventListener("keydown", ({ key }) => {
     if (key !== "ArrowLeft" && key !== "ArrowRight") return
-    setInputMode(page.inputMode === "file" ? "text" : "file")
-    byId(TABS[page.inputMode]).focus()
+    setInputMode(inputMode === "file" ? "text" : "file")
+    byId(TABS[inputMode]).focus()
   })
   field("documentInput").addEventListener("change", () => chooseDocument(field("documentInput").files?.[0]))
   onDroppedFile(byId("dropzone"), chooseDocument)
@@ -37,7 +40,7 @@ export function installDocumentEntry(): void {
 }
 
 function setInputMode(mode: keyof typeof TABS): void {
-  page.inputMode = mode
+  inputMode = mode
   for (const [name, id] of Object.entries(TABS)) {
     Object.assign(byId(id), { ariaSelected: String(name === mode), tabIndex: name === mode ? 0 : -1 })
     byId(`${id}Panel`).hidden = name !== mode
@@ -54,13 +57,13 @@ export function documentAllowed({ name }: { name: string }): boolean {
 
 function chooseDocument(file: File | undefined): void {
   if (!file || !documentAllowed(file)) return
-  page.selectedFile = file
+  selectedFile = file
   showText(byId("documentName"), file.name)
   updateInputReady()
 }
 
 export function updateInputReady(): void {
-  const hasInput = page.inputMode === "text" ? field("sourceText").value.trim() : page.selectedFile
+  const hasInput = inputMode === "text" ? field("sourceText").value.trim() : selectedFile
   button("generateButton").disabled = sending.single || !hasInput
 }
 
@@ -75,7 +78,7 @@ export function updateBatchAvailability(): void {
 
 function productionChoices() {
   const settings = {
-    ...readSettings(byId("createSettings"), page.createBase ?? {}),
+    ...readSettings(byId("createSettings"), offers.createBase ?? {}),
     direction: field("direction").value,
   }
   return { settings, storyboardOnly: field("storyboardOnly").checked, compileOnly: true }
@@ -106,9 +109,9 @@ async function submitSingle(): Promise<void> {
 
 async function queueSingle(): Promise<void> {
   const choices = productionChoices()
-  const { id } = await (page.inputMode === "text"
+  const { id } = await (inputMode === "text"
     ? jsonPost("/api/jobs/text", { source: pastedSource(), ...choices })
-    : postDocuments("/api/jobs", "file", page.selectedFile ? [page.selectedFile] : [], choices))
+    : postDocuments("/api/jobs", "file", selectedFile ? [selectedFile] : [], choices))
   if (!choices.storyboardOnly) toast(t("app.compileNotice"))
   await openNewWork(id, { plays: !choices.storyboardOnly })
 }

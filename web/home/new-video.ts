@@ -1,11 +1,12 @@
 // The brief workspace: an idea or a document becomes a video here, or a brief for the user's own agent.
 import { writeText } from "../common/elements.ts"
+import type { Brief, BriefReference } from "../common/workbench-state.ts"
 import { t } from "../text/i18n.ts"
 import { createAccountChoice } from "./brief/account-choice.ts"
 import { controlsOf, type NewVideoConfig } from "./brief/brief-config.ts"
 import { createBriefList } from "./brief/brief-list.ts"
 import { createBriefSource, type Source } from "./brief/brief-source.ts"
-import { type Brief, type BriefReference, inferVideoIntent } from "./brief-prompt.ts"
+import { inferVideoIntent } from "./brief-prompt.ts"
 
 export { renderBriefCards } from "./brief/brief-cards.ts"
 export { installOpenMenu } from "./open-menu.ts"

@@ -1,16 +1,15 @@
 // The sidebar's list of works.
 import { byId } from "../common/elements.ts"
-import { toast } from "../common/toast.ts"
-import { page } from "../page.ts"
+import { report } from "../common/toast.ts"
+import { onChange, page } from "../page.ts"
+import { isOpen, openedWork, withWork } from "../session/session.ts"
+import { isQueued } from "../session/work-record.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { recentWorkCard } from "../text/work-status.ts"
 import { selectJob } from "../work/open-work.ts"
 import { displayTitle, restartCurrentJob } from "../work/work-header.ts"
-import { isOpen, isQueued } from "../work/work-record.ts"
 
 const SHOWN = 8
-
-const report = (error: Error) => toast(error.message)
 
 function visibleWorks<Work extends { id: string }>(works: Work[], expanded: boolean): Work[] {
   if (expanded) return works
@@ -21,10 +20,6 @@ function visibleWorks<Work extends { id: string }>(works: Work[], expanded: bool
 export function renderJobs(): void {
   const { state } = page
   if (!state) return
-  if (page.taskDock) {
-    page.agentPanel?.update(state.agentRuns)
-    page.taskDock.update(state)
-  }
   const toggle = byId("jobsToggle")
   const expanded = toggle.ariaExpanded === "true"
   byId("jobCount").textContent = formatNumber(state.jobs.length)
@@ -37,13 +32,13 @@ export function renderJobs(): void {
       document,
       title: displayTitle(job.title || job.originalName),
       active: isOpen(job.id),
-      notes: page.editorJobId === job.id ? page.selectionEditor?.notes : undefined,
+      notes: isOpen(job.id) ? openedWork()?.selectionEditor?.notes : undefined,
       queued: isQueued(job),
       task: state.tasks?.find(({ id }) => id === job.id),
       onSelect: id => selectJob(id).catch(report),
       onRestart: id =>
         selectJob(id)
-          .then(opened => (opened ? restartCurrentJob() : undefined))
+          .then(opened => (opened ? withWork(restartCurrentJob)() : undefined))
           .catch(report),
     }),
   )
@@ -64,6 +59,7 @@ function showCards(list: HTMLElement, cards: HTMLElement[]): void {
 }
 
 export function installRecentWorks(): void {
+  onChange("works", renderJobs)
   const toggle = byId("jobsToggle")
   toggle.addEventListener("click", () => {
     toggle.ariaExpanded = String(toggle.ariaExpanded !== "true")

@@ -1,11 +1,11 @@
 // The dialog that offers the road without a model, or connecting one.
 import { providerList } from "../agents/connect/accounts.ts"
-import { connectForNewVideo } from "../agents/draft-account.ts"
 import { byId, showText, whileDisabled, writeText } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { showLibrary } from "../library/library-host.ts"
-import { page } from "../page.ts"
+import { connectForNewVideo } from "../settings/draft-account.ts"
+import { offers } from "../settings/offers.ts"
 import { t } from "../text/i18n.ts"
 import { channelAllows } from "../views.ts"
 import { focusDescription } from "./create-view.ts"
@@ -47,7 +47,7 @@ export function openZeroAuthoring(request: Partial<OwnText> = {}): void {
   const text = request.text?.trim() ?? ""
   zeroRequest = { ...request, text }
   const note = connectAiNote({ agentCli: channelAllows("agentCli"), apiKey: channelAllows("apiKeyLlmUi") })
-  const others = providerList(page.llmProviderReport)
+  const others = providerList(offers.llmProviderReport)
     .filter(({ available }) => available)
     .flatMap(({ name, id }) => TOOLS.get(name ?? id) ?? [])
   const providers = others.join(t("app.settingsListSeparator"))

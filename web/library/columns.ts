@@ -1,8 +1,8 @@
 // The series tab: columns of series, each a row of episodes that open in the episode player.
 import { element } from "../common/elements.ts"
+import type { Column, Sample } from "../samples/sample-types.ts"
 import { currentLocale } from "../text/i18n.ts"
 import { prefersStillness } from "./sample-labels.ts"
-import type { Column, Sample } from "./sample-types.ts"
 import { filterColumns, nextEpisode, type ShownColumn } from "./series/column-catalogue.ts"
 import { overviewMarkup } from "./series/column-markup.ts"
 import { type ColumnsHost, createEpisodePlayer } from "./series/episode-player.ts"

@@ -1,8 +1,8 @@
 // What the files of the library controller share. Each of them adds its operations to `ops`.
 
+import type { Column, ContentLanguage, Get, Post, Sample, SampleGroup, SceneTemplate } from "../samples/sample-types.ts"
 import type { sceneBestFor, sceneTitle } from "./sample-labels.ts"
 import type { Prepare, QueueState } from "./sample-preparation.ts"
-import type { Column, ContentLanguage, Get, Post, Sample, SampleGroup, SceneTemplate } from "./sample-types.ts"
 import type { SharedPreview } from "./shared-preview.ts"
 
 export const TABS = ["columns", "samples", "templates"] as const

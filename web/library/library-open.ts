@@ -1,13 +1,13 @@
 // What a user does with a sample: watches it at full size, copies it into a work, or looks at its files.
 import { byId, element, whileDisabled } from "../common/elements.ts"
 import { type LivePlayerHandle, openLivePlayer, sampleHowMadeView } from "../live/live.ts"
+import { localizeSample, uiSampleLanguage } from "../samples/sample-locale.ts"
+import type { Sample, SampleGroup } from "../samples/sample-types.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { cardOf } from "./grid/sample-card.ts"
 import { NO_FILTERS } from "./grid/sample-grid.ts"
 import type { CopyChoice, LibraryContext, Named, Opening } from "./library-context.ts"
 import { listed, placeLabel, ratioName, templateName } from "./sample-labels.ts"
-import { localizeSample, uiSampleLanguage } from "./sample-locale.ts"
-import type { Sample, SampleGroup } from "./sample-types.ts"
 
 /** Clicks within this time are one wish, and the service makes one work for them. */
 const SAME_REQUEST_MS = 5000

@@ -1,8 +1,8 @@
 // The home page's reel: one sample after another, muted, in the shared preview.
 import { byId } from "../common/elements.ts"
+import { recipeStartLabel } from "../samples/recipe-ui.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import type { LibraryContext } from "./library-context.ts"
-import { recipeStartLabel } from "./recipe-ui.ts"
 import { coverFit, placeLabel, prefersStillness, ratioName } from "./sample-labels.ts"
 
 export type HomeReel = { init(): Promise<void>; stop(): void; resume(): void; refresh(): void }

@@ -2,13 +2,13 @@
 import { byId, whileDisabled } from "../common/elements.ts"
 import { escapeHtml as e } from "../common/markup.ts"
 import { openLivePlayer } from "../live/live.ts"
+import { languageItems, languageLabel, uiSampleLanguage } from "../samples/sample-locale.ts"
+import type { SceneTemplate } from "../samples/sample-types.ts"
 import { catalogText } from "../text/catalog-text.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { NO_FILTERS } from "./grid/sample-grid.ts"
 import type { LibraryContext } from "./library-context.ts"
 import { coverMarkup, listed, sceneBestFor, sceneTitle, templateName, text } from "./sample-labels.ts"
-import { languageItems, languageLabel, uiSampleLanguage } from "./sample-locale.ts"
-import type { SceneTemplate } from "./sample-types.ts"
 
 const SHOWN_USES = 3
 

@@ -2,10 +2,10 @@
 import type { JobRecord } from "../../contracts/job.ts"
 import { byId } from "../common/elements.ts"
 import { openLivePlayer, openWaitingDialog, stopLivePlayer } from "../live/live.ts"
+import type { Sample } from "../samples/sample-types.ts"
 import { t } from "../text/i18n.ts"
 import type { CopyChoice, LibraryContext } from "./library-context.ts"
 import { liveDialog } from "./library-open.ts"
-import type { Sample } from "./sample-types.ts"
 import { createTutorial, createTutorialFocus, tutorialLabels } from "./tutorial.ts"
 
 const filmLanguage = ({ state, language }: LibraryContext) => state.locale ?? language

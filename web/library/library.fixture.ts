@@ -1,6 +1,6 @@
 // For tests: the real workbench with a catalogue of a hundred made-up samples. Each plays a template's example.
 import type { Page } from "playwright-core"
-import type { Column, Sample } from "./sample-types.ts"
+import type { Column, Sample } from "../samples/sample-types.ts"
 
 const CATEGORIES = ["儿童故事", "诗词文化", "产品宣传", "科普讲解", "数据报告"]
 const SCENARIOS = ["kids", "poetry", "launch", "science", undefined]

@@ -1,6 +1,8 @@
 // The library of samples and templates: its catalogue, its three tabs, and its entry points for the page.
 import { byId } from "../common/elements.ts"
 import { readStored, writeStored } from "../common/stored.ts"
+import { browserLanguageUrl, localizedReel, localizeSample, uiSampleLanguage } from "../samples/sample-locale.ts"
+import type { Sample } from "../samples/sample-types.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { createColumns } from "./columns.ts"
 import { cardPreview } from "./grid/card-preview.ts"
@@ -20,8 +22,6 @@ import { libraryReel } from "./library-reel.ts"
 import { libraryTemplates } from "./library-templates.ts"
 import { introductionFilm, libraryTutorial } from "./library-tutorial.ts"
 import { sceneBestFor, sceneTitle } from "./sample-labels.ts"
-import { browserLanguageUrl, localizedReel, localizeSample, uiSampleLanguage } from "./sample-locale.ts"
-import type { Sample } from "./sample-types.ts"
 import { createSharedPreview } from "./shared-preview.ts"
 import { tutorialLabels } from "./tutorial.ts"
 

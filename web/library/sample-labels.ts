@@ -1,8 +1,8 @@
 // The words and the cover by which samples and templates are shown.
 import { escapeHtml } from "../common/markup.ts"
+import type { Sample, UsedTemplate } from "../samples/sample-types.ts"
 import { catalogText } from "../text/catalog-text.ts"
 import { formatNumber, t } from "../text/i18n.ts"
-import type { Sample, UsedTemplate } from "./sample-types.ts"
 
 export const RATIOS = new Map([
   ["all", "library.ratioAll"],

@@ -1,11 +1,11 @@
 // From a sample's number to a work that plays. Everyone who asks for the same one waits for the same request.
 import type { JobRecord } from "../../contracts/job.ts"
 import { waitForVisible } from "../live/live.ts"
+import { uiSampleLanguage } from "../samples/sample-locale.ts"
+import type { Get, Post } from "../samples/sample-types.ts"
 import { workErrorText } from "../text/error-text.ts"
 import { t } from "../text/i18n.ts"
 import { queuedWorkLabel } from "../text/work-status.ts"
-import { uiSampleLanguage } from "./sample-locale.ts"
-import type { Get, Post } from "./sample-types.ts"
 
 export type QueueState = { queued?: string[]; jobs?: JobRecord[]; tasks?: { id: string }[] }
 export type PreparationHost = { api: Get; post: Post; getState?: () => QueueState | null | undefined }

@@ -1,7 +1,7 @@
 // What the live dialog tells about a sample under its picture: the recipe, the prompt, and how it was made.
 import { copyText as copyPromptText } from "../common/clipboard.ts"
-import { recipeSectionsHTML } from "../library/recipe-ui.ts"
-import type { HowMade, Sample, SamplePrompt, ToolRow } from "../library/sample-types.ts"
+import { recipeSectionsHTML } from "../samples/recipe-ui.ts"
+import type { HowMade, Sample, SamplePrompt, ToolRow } from "../samples/sample-types.ts"
 import { currentLocale, formatNumber, t } from "../text/i18n.ts"
 import type { LiveReel } from "./live-types.ts"
 

@@ -11,7 +11,7 @@ import type {
 } from "../../contracts/live-protocol.ts"
 import type { PickRect } from "../../contracts/note-time.ts"
 import type * as presentation from "../common/presentation.ts"
-import type { HowMade, Recipe, SamplePrompt } from "../library/sample-types.ts"
+import type { HowMade, Recipe, SamplePrompt } from "../samples/sample-types.ts"
 import type { Scrubber } from "./live-scrubber.ts"
 
 export type LiveWork = Pick<JobRecord, "id"> & Partial<JobRecord>

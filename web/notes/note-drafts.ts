@@ -2,7 +2,7 @@
 // page in its place, a browser that is closed.
 import { fieldsOf, isRecord } from "../../contracts/values.ts"
 import { browserStore, forgetStored, readStored, type Store, tabStore, writeStored } from "../common/stored.ts"
-import type { SceneAnchor, Selection } from "../editor/selection.ts"
+import type { SceneAnchor, Selection } from "./selection.ts"
 
 /** `place` is what a new note is about, and `status` the one that was chosen for an existing note. */
 export type NoteDraft = { text: string; status?: string; place?: Selection; anchor?: SceneAnchor }

@@ -4,14 +4,6 @@ import { isForAgents, notesForAgents } from "../../contracts/note-origin.ts"
 import { PENDING_STATUSES } from "../../contracts/note-status.ts"
 import { noteSeconds, placedNote } from "../../contracts/note-time.ts"
 import type { ReviewLocation } from "../../contracts/review-note.ts"
-import { durationOf, type FilmIndex, fpsOf, type MaybeIndex, scenesOf } from "../editor/selection-frames.ts"
-import {
-  ownWorkLocation,
-  remotionInstruction,
-  remotionProject,
-  type StoryboardDraft,
-} from "../editor/selection-text.ts"
-import { secondsText } from "../editor/timeline-strip.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { kindLabel, statusLabel } from "./review-labels.ts"
 import type { Note } from "./review-note.ts"
@@ -23,6 +15,9 @@ import {
   sourceVideoLocation,
   withOpenReview,
 } from "./review-source.ts"
+import { durationOf, type FilmIndex, fpsOf, type MaybeIndex, scenesOf } from "./selection-frames.ts"
+import { ownWorkLocation, remotionInstruction, remotionProject, type StoryboardDraft } from "./selection-text.ts"
+import { secondsText } from "./timeline-strip.ts"
 
 /** What an agent can be given. */
 export const isWaiting = (note: Note) => isPending(note) && isForAgents(note)

@@ -1,15 +1,15 @@
 // Annotating with the on-frame note tool: the pinned time, the rectangle and the form.
 import type { PickRect } from "../../contracts/note-time.ts"
-import { selectionAt } from "../editor/selection.ts"
-import type { FilmIndex, Selection } from "../editor/selection-frames.ts"
-import { describeSelection } from "../editor/selection-text.ts"
-import { secondsText } from "../editor/timeline-strip.ts"
 import { t } from "../text/i18n.ts"
 import { draftsOf } from "./note-drafts.ts"
 import { createOverlay, type ReviewPlayer } from "./review-overlay.ts"
 import { isComposing } from "./review-redraw.ts"
 import { reasonOf } from "./review-routes.ts"
 import { externalRemotionSource, hasSourceVideo, type SourceRecord } from "./review-source.ts"
+import { selectionAt } from "./selection.ts"
+import type { FilmIndex, Selection } from "./selection-frames.ts"
+import { describeSelection } from "./selection-text.ts"
+import { secondsText } from "./timeline-strip.ts"
 
 /** The name of the one draft that a work has here. */
 const DRAFT = "frame"

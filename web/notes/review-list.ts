@@ -1,10 +1,10 @@
 // The list of the on-frame note tool.
 import { escapeHtml } from "../common/markup.ts"
-import type { MaybeIndex } from "../editor/selection-frames.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { noteSummary } from "./review-brief.ts"
 import { originHtml } from "./review-labels.ts"
 import type { Note } from "./review-note.ts"
+import type { MaybeIndex } from "./selection-frames.ts"
 
 const statusButton = (status: string, key: string) =>
   `<button type="button" class="text-button small" data-status="${status}">${escapeHtml(t(key))}</button>`

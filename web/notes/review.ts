@@ -1,7 +1,5 @@
 // The on-frame note tool: pause, draw a rectangle, write a sentence. It works over any player element.
 import type { ReviewLocation } from "../../contracts/review-note.ts"
-import { type FilmIndex, fpsOf } from "../editor/selection-frames.ts"
-import { frameAt, frameCenter } from "../editor/timeline-strip.ts"
 import { t } from "../text/i18n.ts"
 import { agentBrief, isWaiting, noteSummary } from "./review-brief.ts"
 import { createComposer, type ReviewedWork } from "./review-composer.ts"
@@ -16,6 +14,8 @@ import {
   showOpenReviewWarning,
   takeOpenReviewNotice,
 } from "./review-source.ts"
+import { type FilmIndex, fpsOf } from "./selection-frames.ts"
+import { frameAt, frameCenter } from "./timeline-strip.ts"
 
 export { PENDING_STATUSES } from "../../contracts/note-status.ts"
 export { agentBrief, noteSummary } from "./review-brief.ts"

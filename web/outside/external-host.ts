@@ -2,21 +2,16 @@
 import { byId } from "../common/elements.ts"
 import { jsonPost as post } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { page } from "../page.ts"
-import { refresh } from "../refresh.ts"
-import { canLeave } from "../work/leave-question.ts"
-import { selectJob } from "../work/open-work.ts"
+import { onChange } from "../page.ts"
+import { canLeave } from "../session/leave-question.ts"
+import { openedWork } from "../session/session.ts"
 import { installExternalImport } from "./external-import.ts"
 import { externalSourceControls } from "./external-source.ts"
 
-export function installExternalProjects(): void {
-  installExternalImport({ post, canLeave, onOpen: playNewWork })
-  const { panel, update } = externalSourceControls({ post, toast, onOpen: ({ id }) => playNewWork(id) })
+/** `play` opens a work that has just been made. */
+export function installExternalProjects(play: (id: string) => Promise<void>): void {
+  installExternalImport({ post, canLeave, onOpen: play })
+  const { panel, update } = externalSourceControls({ post, toast, onOpen: ({ id }) => play(id) })
   byId("workVoiceInfo").before(panel)
-  page.showSource = update
-}
-
-async function playNewWork(id: string): Promise<void> {
-  await refresh()
-  await selectJob(id, { autoplay: true })
+  onChange("work", () => update(openedWork()?.job))
 }

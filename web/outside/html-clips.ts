@@ -1,7 +1,7 @@
 // The clips of a HyperFrames composition as a way to get around. Timing that isn't known is shown as unknown.
 import { isFiniteNumber } from "../../contracts/values.ts"
 import { element } from "../common/elements.ts"
-import { secondsText } from "../editor/timeline-strip.ts"
+import { secondsText } from "../notes/timeline-strip.ts"
 import { t } from "../text/i18n.ts"
 
 type Clip = { id?: unknown; start?: unknown; duration?: unknown }

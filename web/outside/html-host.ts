@@ -2,15 +2,20 @@
 import { copyText } from "../common/clipboard.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { page } from "../page.ts"
 import { scheduleEventRefresh } from "../refresh.ts"
-import { askInPage } from "../work/leave-question.ts"
-import { selectJob, showInAddress } from "../work/open-work.ts"
+import { askInPage } from "../session/leave-question.ts"
+import { showInAddress } from "../views.ts"
 import { externalSourceControls } from "./external-source.ts"
-import { createHtmlPreview } from "./html-preview.ts"
+import { createHtmlPreview, type HtmlPreview } from "./html-preview.ts"
 
-export function installHtmlPreview(): void {
-  page.htmlPreview = createHtmlPreview({
+export let htmlPreview: HtmlPreview | undefined
+
+export function installHtmlPreview(openWork: (id: string) => Promise<unknown>): void {
+  async function openCopy({ id }: { id: string }): Promise<void> {
+    scheduleEventRefresh()
+    await openWork(id)
+  }
+  htmlPreview = createHtmlPreview({
     api,
     post: jsonPost,
     toast,
@@ -23,9 +28,4 @@ export function installHtmlPreview(): void {
     },
     onClosed: () => history.replaceState(null, "", "/"),
   })
-}
-
-async function openCopy({ id }: { id: string }): Promise<void> {
-  scheduleEventRefresh()
-  await selectJob(id)
 }

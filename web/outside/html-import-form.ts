@@ -3,7 +3,7 @@ import type { JobRecord } from "../../contracts/job.ts"
 import type { RouteError } from "../common/page-api.ts"
 import { t } from "../text/i18n.ts"
 import type { ViewerDialog } from "./html-dialog.ts"
-import type { ViewerHost } from "./html-viewer.ts"
+import type { ViewerHost } from "./viewer-host.ts"
 
 /** Their sentences name what the user can change. */
 const TELLING = ["PROJECT_LINK_UNUSABLE", "HTML_PAGE_MISSING"]

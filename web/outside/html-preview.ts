@@ -1,7 +1,8 @@
 // The viewer of HTML works as the page uses it: at most one is open, and it is never closed over unsaved input.
 import type { JobRecord } from "../../contracts/job.ts"
 import { t } from "../text/i18n.ts"
-import { createViewer, type Viewer, type ViewerHost } from "./html-viewer.ts"
+import { createViewer, type Viewer } from "./html-viewer.ts"
+import type { ViewerHost } from "./viewer-host.ts"
 
 export { htmlClipTimelineModel } from "./html-clips.ts"
 export { htmlFrameController, htmlFrameLayout } from "./html-frame.ts"

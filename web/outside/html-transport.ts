@@ -1,5 +1,5 @@
 // The viewer's play button, seek bar and keys.
-import { secondsText } from "../editor/timeline-strip.ts"
+import { secondsText } from "../notes/timeline-strip.ts"
 import { t } from "../text/i18n.ts"
 import type { ViewerDialog } from "./html-dialog.ts"
 import type { Playback } from "./html-playback.ts"

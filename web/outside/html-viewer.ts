@@ -14,20 +14,10 @@ import { createViewerNotes } from "./html-notes.ts"
 import { createPlayback, htmlResumeTime, type Playback } from "./html-playback.ts"
 import { htmlStatusText, installHtmlExportNotice, resourceWarnings } from "./html-status.ts"
 import { createTransport } from "./html-transport.ts"
+import type { ViewerHost } from "./viewer-host.ts"
 
 const POLL_MS = 600
 const REFRESHED_FOR_MS = 5000
-
-export type ViewerHost = {
-  api<Answer = any>(...request: Parameters<RouteCall>): Promise<Answer>
-  post<Answer = any>(url: string, body: object): Promise<Answer>
-  toast(text: string): void
-  copy(text: string): unknown
-  /** Makes the panel that tells whether the source is followed, and offers a copy. */
-  sourcePanel(post: ViewerHost["post"]): { panel: HTMLElement; update(job: JobRecord): void }
-  onImported?(job: JobRecord): unknown
-  onClosed?(): void
-}
 
 export type LoadOptions = { resume?: number; autoplay?: boolean; noteId?: string; durationAtRequest?: string }
 export type Viewer = ReturnType<typeof createViewer>

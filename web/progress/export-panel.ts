@@ -1,13 +1,14 @@
 // The export menu of the work page: its files, and the three ways to share the film.
 
+import { onClick } from "../common/buttons.ts"
 import { byId, closeMenuOnLeave, whileDisabled } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
-import { type OpenWork, page } from "../page.ts"
+import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
+import { type OpenWork, type WorkSession, withWork } from "../session/session.ts"
+import { exportStale, workRoute } from "../session/work-record.ts"
 import { openWorkSettings } from "../settings/settings-dialog.ts"
 import { t } from "../text/i18n.ts"
-import { onClick } from "../work/findings/repair-actions.ts"
-import { exportStale, workRoute } from "../work/work-record.ts"
 import { cancelExport, exportFacts, hasShareCard } from "./export-task.ts"
 import { renderExportActions, shareText } from "./share-card.ts"
 import { renderExportVoiceWarning, startCurrentExport } from "./work-export.ts"
@@ -17,16 +18,17 @@ export function workFileAddress(job: OpenWork, name: string): string {
   return `/jobs/${encodeURIComponent(job.id)}/${name}?v=${encodeURIComponent(job.report?.generatedAt ?? "")}`
 }
 
-export function renderExportPanel(job: OpenWork, working: boolean): void {
+export function renderExportPanel(work: WorkSession, working: boolean): void {
+  const { job, draft } = work
   const exported = job.hasVideo === true
-  byId<HTMLButtonElement>("exportButton").disabled = working || (!page.draft && !job.hasProject)
+  byId<HTMLButtonElement>("exportButton").disabled = working || (!draft && !job.hasProject)
   byId("exportStaleNote").hidden = !exportStale(job)
   for (const id of ["exportActions", "downloadVideo", "exportFiles"]) byId(id).hidden = !exported
   const landing = byId("exportLanding")
   if (landing.dataset.jobId !== job.id || working) landing.hidden = true
   if (byId("shareTextStatus").dataset.jobId !== job.id) byId("shareCardStatus").textContent = ""
   renderExportActions(job, page.state)
-  renderExportVoiceWarning()
+  renderExportVoiceWarning(work)
   if (exported) renderFiles(job)
 }
 
@@ -50,15 +52,13 @@ function renderFiles(job: OpenWork): void {
 function onShare(id: string, statusId: string, failedKey: string, action: (job: OpenWork) => Promise<string>): void {
   const button = byId<HTMLButtonElement>(id)
   const status = byId(statusId)
-  button.addEventListener("click", () =>
-    whileDisabled(button, async () => {
-      const job = page.currentJob
-      if (!job?.hasVideo) return
-      status.textContent = ""
-      const result = await action(job).catch(error => t(failedKey, { error: error.message }))
-      if (page.currentJob?.id === job.id) status.textContent = result
-    }),
-  )
+  const share = async ({ job, signal }: WorkSession) => {
+    if (!job.hasVideo) return
+    status.textContent = ""
+    const result = await action(job).catch(error => t(failedKey, { error: error.message }))
+    if (!signal.aborted) status.textContent = result
+  }
+  button.addEventListener("click", () => whileDisabled(button, withWork(share)))
 }
 
 async function copyShareText(job: OpenWork): Promise<string> {
@@ -86,14 +86,14 @@ async function revealVideo(job: OpenWork): Promise<string> {
 
 export function installExportPanel(): void {
   closeMenuOnLeave(byId<HTMLDetailsElement>("workExportPanel"))
-  byId("workExportPanel").addEventListener("toggle", renderExportVoiceWarning)
-  byId("exportButton").addEventListener("click", startCurrentExport)
+  byId("workExportPanel").addEventListener("toggle", withWork(renderExportVoiceWarning))
+  byId("exportButton").addEventListener("click", withWork(startCurrentExport))
   byId("exportVoiceSettings").addEventListener("click", () => openWorkSettings(true))
-  onClick("exportAgainButton", startCurrentExport)
-  onClick("cancelExportButton", async () => {
-    if (page.currentJob) await cancelExport(page.currentJob.id, jsonPost)
-    await refresh()
-  })
+  onClick("exportAgainButton", withWork(startCurrentExport))
+  onClick(
+    "cancelExportButton",
+    withWork(({ id }) => cancelExport(id, jsonPost).then(refresh)),
+  )
   onShare("copyShareText", "shareTextStatus", "app.settingsCopyFailed", copyShareText)
   onShare("copyShareCard", "shareCardStatus", "app.settingsCopyFailed", copyShareCard)
   onShare("revealVideo", "shareTextStatus", "app.settingsRevealFailed", revealVideo)

@@ -2,7 +2,8 @@
 
 import type { JobRecord } from "../../contracts/job.ts"
 import type { FocusPlace } from "../../contracts/job-event-types.ts"
-import { type AgentRun, failureText, runText } from "../agents/agent-run-text.ts"
+import { failureText, runText } from "../agents/agent-run-text.ts"
+import type { AgentRun } from "../common/workbench-state.ts"
 import { t } from "../text/i18n.ts"
 import { deriveWorkStatus } from "../text/work-status.ts"
 

@@ -1,6 +1,6 @@
 // Keeps in view what goes on while the user is elsewhere.
-import type { AgentRun } from "../agents/agent-run-text.ts"
 import { escapeHtml } from "../common/markup.ts"
+import type { AgentRun } from "../common/workbench-state.ts"
 import { t } from "../text/i18n.ts"
 import { type DockState, isUnderWay, type TaskCard, taskCards } from "./task-cards.ts"
 

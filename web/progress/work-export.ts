@@ -2,51 +2,46 @@
 import type { VideoSettings } from "../../contracts/settings.ts"
 import { byId, showText } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
-import { toast } from "../common/toast.ts"
+import { report, toast } from "../common/toast.ts"
 import type { LiveChoice } from "../live/live.ts"
-import { type OpenWork, page } from "../page.ts"
+import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
+import type { OpenWork, WorkSession } from "../session/session.ts"
+import { workRoute } from "../session/work-record.ts"
 import { inferredTtsEngine } from "../settings/voice-controls.ts"
 import { joinSentences, t } from "../text/i18n.ts"
-import { selectJob } from "../work/open-work.ts"
-import { closeLiveDialog } from "../work/work-player.ts"
-import { isOpen, workRoute } from "../work/work-record.ts"
-import { save } from "../work/work-save.ts"
 import { exportCompletionMessage } from "./export-task.ts"
 
 const exportPanel = () => byId<HTMLDetailsElement>("workExportPanel")
+export const closeLiveDialog = () => byId<HTMLDialogElement>("liveDialog").close()
 
-export async function startCurrentExport(): Promise<void> {
+export async function startCurrentExport(work: WorkSession): Promise<void> {
   const panel = exportPanel()
   if (panel.contains(document.activeElement)) panel.querySelector("summary")?.focus()
   panel.open = false
-  const job = page.currentJob
-  if (!job) return
   try {
-    if (page.draft) await save()
-    if (!isOpen(job.id)) return
-    const choice = page.live?.choice
-    if (choice) return await exportLiveChoice(choice)
-    await jsonPost(workRoute(job.id, "/render"), {})
-    toast(joinSentences(t("app.workExportStarted"), silentExportNote(page.activeSettings)))
+    if (work.draft) await work.save()
+    const choice = work.live?.choice
+    if (choice) return await exportLiveChoice(work, choice)
+    await jsonPost(workRoute(work.id, "/render"), {})
+    toast(joinSentences(t("app.workExportStarted"), silentExportNote(work.activeSettings)))
     await refresh()
   } catch (error) {
-    toast((error as Error).message)
+    report(error as Error)
   }
 }
 
-export async function exportLiveChoice(choice: LiveChoice): Promise<void> {
-  const { currentJob: job, live } = page
-  if (!job) return
+export async function exportLiveChoice(work: WorkSession, choice: LiveChoice): Promise<void> {
+  const { live } = work
   try {
-    await jsonPost(workRoute(job.id, "/live/export"), choice)
-    const note = silentExportNote(page.activeSettings, choice)
+    await jsonPost(workRoute(work.id, "/live/export"), choice)
+    const note = silentExportNote(work.activeSettings, choice)
     live?.markLookSaved()
     closeLiveDialog()
     toast(note ? t("app.mainLiveExportStartedNote", { note }) : t("app.mainLiveExportStarted"))
     await refresh()
     // The service has changed the settings: the page's next save would put the old ones back.
-    if (isOpen(job.id) && !page.dirty) await selectJob(job.id, { automatic: true })
+    if (!work.dirty) await work.reopen()
   } catch (error) {
     toast((error as Error).message)
   }
@@ -65,17 +60,14 @@ function lastUsedSystemVoice({ compilationReport, report }: OpenWork): boolean {
   return newer?.tts?.enginesUsed?.includes("system") === true
 }
 
-export function renderExportVoiceWarning(): void {
-  const { currentJob: job, activeSettings: settings, draft } = page
-  const audible = settings && settings.narration !== false && settings.voiceMuted !== true
-  const narrated = job && audible && draft && !draft.soundtrack && !job.externalSource
-  const systemVoice =
-    narrated && (inferredTtsEngine(settings) === "system" || (!page.dirty && lastUsedSystemVoice(job)))
+export function renderExportVoiceWarning({ job, activeSettings: settings, draft, dirty }: WorkSession): void {
+  const audible = settings.narration !== false && settings.voiceMuted !== true
+  const narrated = audible && draft && !draft.soundtrack && !job.externalSource
+  const systemVoice = narrated && (inferredTtsEngine(settings) === "system" || (!dirty && lastUsedSystemVoice(job)))
   byId("exportSystemVoiceWarning").hidden = !systemVoice
 }
 
 export function announceExport(job: OpenWork): void {
-  if (!isOpen(job.id)) return
   const landing = byId("exportLanding")
   landing.dataset.jobId = job.id
   showText(landing, exportCompletionMessage(job, page.state, silentExportNote(job.settings)))

@@ -3,10 +3,10 @@ import { desktopBridge } from "../common/desktop-bridge.ts"
 import { byId, element } from "../common/elements.ts"
 import { configureFirstRunGate } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { showLibrary } from "../library/library-host.ts"
 import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
 import { t } from "../text/i18n.ts"
+import { offers } from "./offers.ts"
 import { populateSettings, readSettings } from "./production-form.ts"
 
 export const FIRST_SETUP_LABEL = t("app.workFirstSetup")
@@ -62,7 +62,7 @@ export async function showDesktopSetup(): Promise<boolean> {
     if (status === "completed") applyDesktopSetupDefaults()
     if (open === "library") {
       byId<HTMLDialogElement>("settingsDialog").close()
-      await showLibrary()
+      byId("libraryButton").click()
     }
   } catch (error) {
     toast((error as Error).message)
@@ -71,9 +71,9 @@ export async function showDesktopSetup(): Promise<boolean> {
 }
 
 export function applyDesktopSetupDefaults(): void {
-  if (!page.createBase || !page.state?.settings) return
+  if (!offers.createBase || !page.state?.settings) return
   const { llm, tts, voice } = page.state.settings
   const container = byId("createSettings")
-  page.createBase = { ...readSettings(container, page.createBase), llm, tts, voice }
-  populateSettings(container, page.createBase, { replace: true })
+  offers.createBase = { ...readSettings(container, offers.createBase), llm, tts, voice }
+  populateSettings(container, offers.createBase, { replace: true })
 }

@@ -1,15 +1,16 @@
 // Who writes the storyboards: a signed-in agent tool, or a chat service from a preset. No key is ever entered here.
 import { mountConnectAi } from "../agents/connect-ai.ts"
-import { openOtherWay, readProviders, saveDraftProvider } from "../agents/draft-account.ts"
 import { desktopBridge } from "../common/desktop-bridge.ts"
 import { byId, element, whileDisabled } from "../common/elements.ts"
 import { api, apiFetch, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { applyTemplate } from "../home/create-view.ts"
-import { page } from "../page.ts"
+import { page, tell } from "../page.ts"
 import { catalogText } from "../text/catalog-text.ts"
 import { joinSentences, t } from "../text/i18n.ts"
+import { openOtherWay, readProviders, saveDraftProvider } from "./draft-account.ts"
 import { type LlmPreset, presetName } from "./llm-preset.ts"
+import { offers } from "./offers.ts"
+import { applyTemplate } from "./production-template.ts"
 
 export { providerName } from "../agents/connect-ai.ts"
 
@@ -30,8 +31,7 @@ const OVERRIDES = { baseUrl: "llmBaseUrl", model: "llmModel", structuredOutput: 
 let isEdited = false
 
 const field = (id: string) => byId<HTMLInputElement>(id)
-const updateHome = () => page.state && page.newVideo?.update(page.state)
-export const selectedLlmPreset = () => page.llmPresets.find(({ id }) => id === field("llmPreset").value)
+export const selectedLlmPreset = () => offers.llmPresets.find(({ id }) => id === field("llmPreset").value)
 
 export function installDraftingSettings(): void {
   const button = byId<HTMLButtonElement>("saveLlmSettings")
@@ -54,15 +54,15 @@ export async function loadLlmSettings(): Promise<void> {
   const [presets, providers] = await Promise.allSettled([
     // Not held back by the tools, which may take seconds to answer: the boundary needs the presets' addresses.
     api<LlmPreset[]>("/api/llm-presets").then(list => {
-      page.llmPresets = list
+      offers.llmPresets = list
       renderLlmSettings()
     }),
     readProviders(),
   ])
-  if (providers.status === "fulfilled") page.llmProviderReport = providers.value
+  if (providers.status === "fulfilled") offers.llmProviderReport = providers.value
   renderAgentProviders()
   renderLlmSettings()
-  updateHome()
+  tell("accounts")
   if (presets.status === "rejected") {
     field("saveLlmSettings").disabled = true
     byId("llmPresetDescription").textContent = t("app.workPresetsUnavailable", { error: presets.reason.message })
@@ -74,9 +74,9 @@ export async function loadLlmSettings(): Promise<void> {
 }
 
 export function renderAgentProviders(): void {
-  const report = page.llmProviderReport
-  if (page.accountPicker && report) page.accountPicker.setReport(report)
-  page.accountPicker ??= mountConnectAi(byId("agentProviderList"), {
+  const report = offers.llmProviderReport
+  if (offers.accountPicker && report) offers.accountPicker.setReport(report)
+  offers.accountPicker ??= mountConnectAi(byId("agentProviderList"), {
     context: "settings",
     apiFetch,
     capabilities: page.state?.capabilities,
@@ -85,10 +85,10 @@ export function renderAgentProviders(): void {
       return page.state?.settings?.llm?.provider
     },
     loadReport: readProviders,
-    onSelect: provider => saveDraftProvider(provider).then(updateHome),
+    onSelect: provider => saveDraftProvider(provider).then(() => tell("accounts")),
     onChange({ report }) {
-      if (report) page.llmProviderReport = report
-      updateHome()
+      if (report) offers.llmProviderReport = report
+      tell("accounts")
     },
     onOtherWay: openOtherWay,
   })
@@ -102,11 +102,11 @@ export function renderLlmSettings(): void {
     model,
     structuredOutput,
   } = page.state?.settings?.llm ?? { provider: "codex-cli" }
-  const saved = page.llmPresets.find(({ id }) => id === preset)
+  const saved = offers.llmPresets.find(({ id }) => id === preset)
   const chooser = byId<HTMLSelectElement>("llmPreset")
   if (!isEdited || !chooser.length) {
     chooser.replaceChildren(
-      ...page.llmPresets.map(each => new Option(presetName(each), each.id, false, each === saved)),
+      ...offers.llmPresets.map(each => new Option(presetName(each), each.id, false, each === saved)),
     )
   }
   if (!isEdited) {
@@ -114,7 +114,7 @@ export function renderLlmSettings(): void {
     field("llmModel").value = model ?? ""
     field("llmStructuredOutput").value = OUTPUT_NAMES.has(structuredOutput) ? String(structuredOutput) : ""
   }
-  const tool = agentProviderNames.has(provider) ? provider : page.llmProviderReport?.current || "codex-cli"
+  const tool = agentProviderNames.has(provider) ? provider : offers.llmProviderReport?.current || "codex-cli"
   const recipient =
     provider === "openai-compatible" || preset
       ? t("app.workCloudPrivacy", { recipient: saved ? ` ${presetName(saved)}` : t("app.workSelectedCloud") })

@@ -1,8 +1,8 @@
 import { setupMcpCopyPanel } from "../agents/mcp-panel.ts"
-import { page } from "../page.ts"
 import { installCapabilities } from "./capabilities-panel.ts"
 import { installDesktopSetup } from "./desktop-setup.ts"
 import { installDraftingSettings, loadLlmSettings } from "./drafting-settings.ts"
+import { offers } from "./offers.ts"
 import { installSettingsDialog } from "./settings-dialog.ts"
 import { installSubmissionBoundary } from "./submission-boundary.ts"
 import { groupTtsVoices, loadTtsReadiness } from "./voice-controls.ts"
@@ -16,8 +16,8 @@ export function installSettings(): void {
 
 /** Before the first form is drawn. */
 export function groupVoices(): void {
-  page.ttsEngines = groupTtsVoices(page.voices)
-  page.voices = page.ttsEngines.flatMap(({ voices }) => voices)
+  offers.ttsEngines = groupTtsVoices(offers.voices)
+  offers.voices = offers.ttsEngines.flatMap(({ voices }) => voices)
 }
 
 /** These reads ask the agent tools and look for models, which can take seconds: no picture waits for them. */

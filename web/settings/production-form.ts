@@ -1,30 +1,24 @@
 // The production settings: one form, drawn for the next video and for the open work.
 import { isSameValue } from "../../contracts/merge-edits.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
-import type { Fields } from "../../contracts/values.ts"
 import { byId, whileDisabled } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { page } from "../page.ts"
+import { openedWork, type WorkSession } from "../session/session.ts"
 import { currentLocale, t } from "../text/i18n.ts"
 import { applyChannelVisibility } from "../views.ts"
-import { markEditorDirty } from "../work/work-save.ts"
 import { fillForm } from "./form/fill-form.ts"
 import { updateMusicPreview, updateOutputs, updateStyleControls, updateVoicePreview } from "./form/form-outputs.ts"
 import { formIn, isWorkForm, part, type SettingsForm, setting, ttsSetting } from "./form/form-parts.ts"
 import { formFields, readSettings } from "./form/read-form.ts"
+import { offers } from "./offers.ts"
 import { bindBrandLogo, bindPronunciation, updateOutroControls } from "./outro-controls.ts"
 import { updateTtsControls, updateTtsEngineNote } from "./voice-controls.ts"
 
 export { readSettings, updateMusicPreview, updateOutputs, updateStyleControls, updateVoicePreview }
 
-/** What the open work's controls held when they last agreed with `page.activeSettings`, and at their last event. */
-let collected = ""
-let noticed = ""
-/** What the form said then. Where the work is silent it names what will be used, which nobody has chosen. */
-let said: Fields = {}
-
-const baseOf = (form: SettingsForm) => (isWorkForm(form) ? page.activeSettings : page.createBase)
+const baseOf = (form: SettingsForm) => (isWorkForm(form) ? openedWork()?.activeSettings : offers.createBase)
 
 function controlValues(form: SettingsForm): string {
   const controls = form.querySelectorAll<HTMLInputElement>(
@@ -45,28 +39,29 @@ export function populateSettings(
   const form = standing ?? createForm(container)
   delete form.dataset.ttsExplicit
   delete form.dataset.reviewExplicit
-  const recommended = isWorkForm(form) ? page.currentJob?.musicRecommendation : undefined
+  const recommended = isWorkForm(form) ? openedWork()?.job.musicRecommendation : undefined
   form.musicRecommendation = recommended as SettingsForm["musicRecommendation"]
   fillForm(form, settings)
   updateForm(form)
   if (!isWorkForm(form)) return
-  collected = noticed = controlValues(form)
-  said = formFields(form, settings)
+  form.collected = form.noticed = controlValues(form)
+  form.said = formFields(form, settings)
 }
 
-export const showWorkSettings = () => populateSettings(byId("projectSettings"), page.activeSettings, { replace: true })
+export const showWorkSettings = ({ activeSettings }: WorkSession) =>
+  populateSettings(byId("projectSettings"), activeSettings, { replace: true })
 
 /** Only what was changed is written: the rest would add fields that the work leaves unsaid, and be taken for an edit. */
-export function collectDraft(): void {
+export function collectDraft({ draft, activeSettings }: WorkSession): void {
   const { value: title } = byId<HTMLInputElement>("workTitleInput")
-  if (page.draft && (page.draft.title ?? "") !== title) page.draft.title = title
+  if (draft && (draft.title ?? "") !== title) draft.title = title
   const form = formIn(byId("projectSettings"))
-  if (!form || !page.activeSettings || controlValues(form) === collected) return
-  const fields = formFields(form, page.activeSettings)
-  const changed = Object.entries(fields).filter(([key, value]) => !isSameValue(value, said[key]))
-  Object.assign(page.activeSettings, Object.fromEntries(changed))
-  said = fields
-  collected = controlValues(form)
+  if (!form || controlValues(form) === form.collected) return
+  const fields = formFields(form, activeSettings)
+  const changed = Object.entries(fields).filter(([key, value]) => !isSameValue(value, form.said?.[key]))
+  Object.assign(activeSettings, Object.fromEntries(changed))
+  form.said = fields
+  form.collected = controlValues(form)
 }
 
 function createForm(container: HTMLElement): SettingsForm {
@@ -107,9 +102,9 @@ function onEdit(form: SettingsForm, control: HTMLElement): void {
 
 /** A field reports its change once more when it is left, which may be after the save. */
 function noteEdit(form: SettingsForm): void {
-  if (!isWorkForm(form) || controlValues(form) === noticed) return
-  noticed = controlValues(form)
-  markEditorDirty()
+  if (!isWorkForm(form) || controlValues(form) === form.noticed) return
+  form.noticed = controlValues(form)
+  openedWork()?.markEdited()
 }
 
 function updateForm(form: SettingsForm): void {
@@ -129,10 +124,10 @@ export function reportNumbers(form: HTMLElement): boolean {
 
 /** A recorded film brings the command that it was recorded with. Only here could that become one which is run. */
 function chosenSpeech(form: SettingsForm, { tts }: VideoSettings): VideoSettings["tts"] {
-  if (!tts?.customCommand || !isWorkForm(form) || !page.currentJob?.narrationSeed) return tts
+  if (!tts?.customCommand || !isWorkForm(form) || !openedWork()?.job.narrationSeed) return tts
   const { customCommand: _, ...others } = tts
   if (others.engine !== "custom-command") return others
-  return form.dataset.ttsExplicit === "true" ? tts : page.createBase?.tts
+  return form.dataset.ttsExplicit === "true" ? tts : offers.createBase?.tts
 }
 
 /** Nothing of the base is sent: a work's pictures, pauses and range colours would spoil every later one. */
@@ -146,12 +141,12 @@ async function saveAsDefault(form: SettingsForm): Promise<void> {
     aspectPreset: fields.aspectPreset ?? null,
     tts: tts ?? null,
     // Without it the template's defaults would lie over these at the next start.
-    templateId: page.createBase?.templateId,
+    templateId: offers.createBase?.templateId,
   })
   if (page.state) page.state.settings = saved
-  if (isWorkForm(form) && page.createBase) {
-    page.createBase = { ...page.createBase, ...fields, tts }
-    populateSettings(byId("createSettings"), page.createBase, { replace: true })
+  if (isWorkForm(form) && offers.createBase) {
+    offers.createBase = { ...offers.createBase, ...fields, tts }
+    populateSettings(byId("createSettings"), offers.createBase, { replace: true })
   }
   toast(t("app.settingsDefaultSaved"))
 }
@@ -167,20 +162,20 @@ function chooseMusic(container: HTMLElement): void {
 }
 
 async function importMusic(container: HTMLElement, file: File): Promise<void> {
-  const jobId = page.currentJob?.id
+  const form = formIn(container) as SettingsForm
+  const work = isWorkForm(form) ? openedWork() : undefined
   const body = new FormData()
   body.append("file", file)
   const { name } = await api("/api/music", { method: "POST", body })
-  page.music = await api("/api/music")
-  const form = formIn(container) as SettingsForm
+  offers.music = await api("/api/music")
   const base = baseOf(form)
   // The music is in the list now, but another work doesn't get it.
-  if (!base || (isWorkForm(form) && page.currentJob?.id !== jobId)) return
+  if (!base || work?.signal.aborted) return
   // Into the base, since a redrawn form no longer knows which of its blocks were set by hand.
-  if (isWorkForm(form)) collectDraft()
+  if (work) collectDraft(work)
   else Object.assign(base, readSettings(form, base))
   base.musicFile = name
   populateSettings(container, base, { replace: true })
-  markEditorDirty()
+  work?.markEdited()
   toast(t("app.settingsMusicAdded"))
 }

@@ -1,12 +1,12 @@
 import { desktopBridge } from "../common/desktop-bridge.ts"
 import { byId, whileDisabled } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
-import { toast } from "../common/toast.ts"
+import { report, toast } from "../common/toast.ts"
 import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
+import { openedWork } from "../session/session.ts"
 import { t } from "../text/i18n.ts"
 import { channelAllows } from "../views.ts"
-import { save, updateEditor } from "../work/work-save.ts"
 import { reportNumbers } from "./production-form.ts"
 
 const dialog = () => byId<HTMLDialogElement>("settingsDialog")
@@ -25,20 +25,20 @@ export function installSettingsDialog(): void {
     if ((event as { type?: string } | null)?.type === "open-settings") openWorkSettings()
   })
   onSave("saveWorkSettings", async () => {
-    await save()
+    await openedWork()?.save()
     toast(t("app.settingsWorkSaved"))
   })
   onSave("refreshWorkSettings", async () => {
-    await updateEditor()
+    await openedWork()?.update()
     // After a refusal the form stays in sight with what was typed.
-    if (!page.dirty) dialog().close()
+    if (!openedWork()?.dirty) dialog().close()
   })
 }
 
 function onSave(id: string, action: () => Promise<void>): void {
   const button = byId<HTMLButtonElement>(id)
   button.addEventListener("click", () => {
-    if (reportNumbers(byId("projectSettings"))) whileDisabled(button, action).catch(error => toast(error.message))
+    if (reportNumbers(byId("projectSettings"))) whileDisabled(button, action).catch(report)
   })
 }
 
@@ -51,12 +51,13 @@ export function placeWholeVideo(): void {
 
 export function openWorkSettings(projectOnly = false, focus?: "language"): void {
   const ofWork = byId<HTMLDetailsElement>("editorAdvancedSettings")
-  ofWork.hidden = !page.draft
-  byId("workMoreHome").hidden = !page.currentJob
+  const work = openedWork()
+  ofWork.hidden = !work?.draft
+  byId("workMoreHome").hidden = !work
   byId("sampleLanguageStatus").textContent = ""
   if (!dialog().open) dialog().showModal()
   placeWholeVideo()
-  if (projectOnly && page.draft) {
+  if (projectOnly && work?.draft) {
     ofWork.open = true
     ofWork.querySelector("summary")?.focus({ preventScroll: true })
     ofWork.scrollIntoView({ block: "start" })

@@ -4,8 +4,10 @@ import { byId, element, showText, whileDisabled } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { page } from "../page.ts"
+import { openedWork } from "../session/session.ts"
 import { joinSentences, t } from "../text/i18n.ts"
 import { channelAllows } from "../views.ts"
+import { offers } from "./offers.ts"
 import { readSettings } from "./production-form.ts"
 
 export type BoundaryStage = Omit<StageRule, "stage" | "kind" | "tool"> & { id: StageRule["stage"]; label: string }
@@ -70,10 +72,10 @@ function summaryOf(rules: StageRule[]): string {
 }
 
 function createBoundary() {
-  if (!page.createBase) throw new Error(t("app.workBoundaryNotReady"))
-  const settings = readSettings(byId("createSettings"), page.createBase)
+  if (!offers.createBase) throw new Error(t("app.workBoundaryNotReady"))
+  const settings = readSettings(byId("createSettings"), offers.createBase)
   const { preset, provider = preset ? "openai-compatible" : "codex-cli", baseUrl } = settings.llm ?? {}
-  const llm = { provider, baseUrl: baseUrl ?? page.llmPresets.find(({ id }) => id === preset)?.baseUrl }
+  const llm = { provider, baseUrl: baseUrl ?? offers.llmPresets.find(({ id }) => id === preset)?.baseUrl }
   const { stages, summary } = boundaryFromResolvedSettings({ ...settings, llm })
   if (!channelAllows("agentCli") || (settings.review ?? "off") === "off") return { stages, summary }
   const reviewed = summary.replace(t("app.workLocalSummary"), t("app.workImportedVoiceLocal"))
@@ -129,6 +131,6 @@ function bindSwitch(id: string, isOn: boolean | undefined, save: (enabled: boole
 async function saveTelemetry(enabled: boolean): Promise<void> {
   const settings = await jsonPost("/api/settings", { telemetry: { enabled } })
   if (page.state) page.state.settings = settings
-  for (const record of [page.createBase, page.activeSettings]) if (record) record.telemetry = { enabled }
+  for (const record of [offers.createBase, openedWork()?.activeSettings]) if (record) record.telemetry = { enabled }
   byId("telemetryStatus").textContent = t(enabled ? "app.workTelemetryEnabled" : "app.workTelemetryDisabled")
 }

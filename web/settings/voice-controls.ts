@@ -1,16 +1,12 @@
 // The speech engine and its voices in a settings form.
-import type { CapabilityEntry } from "../../contracts/optional-capabilities.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
 import { showText } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
-import { page, type Voice } from "../page.ts"
 import { catalogVoiceLabel, catalogVoiceLanguage } from "../text/catalog-text.ts"
 import { formatBytes, joinSentences, t } from "../text/i18n.ts"
 import { updateVoicePreview } from "./form/form-outputs.ts"
 import { part, type SettingsForm, selectValue, setting, ttsSetting } from "./form/form-parts.ts"
-
-export type TtsEngine = { id: string; location: string; requiresKey: false | "optional"; voices: Voice[] }
-export type Readiness = Pick<CapabilityEntry, "id" | "status" | "sizeBytes">
+import { offers, type Readiness, type TtsEngine, type Voice } from "./offers.ts"
 
 export const NEURAL_CAPABILITY: Record<string, string> = { "mlx-qwen": "mlx-voice", "sherpa-kokoro": "kokoro-voice" }
 const WITH_PRESETS = ["mlx-qwen", "system", "sherpa-kokoro"]
@@ -24,7 +20,7 @@ const ENGINE_NOTES = new Map([
 const LOOPBACK = ["localhost", "127.0.0.1", "[::1]"]
 
 const isCloneName = (name = "") => name.startsWith("clone-")
-const groupOf = (engine: string) => page.ttsEngines.find(({ id }) => id === engine)
+const groupOf = (engine: string) => offers.ttsEngines.find(({ id }) => id === engine)
 
 export function groupTtsVoices(catalog: readonly Voice[]): TtsEngine[] {
   const presets = catalog.filter(({ kind, name }) => kind !== "clone" && !isCloneName(name))
@@ -42,7 +38,7 @@ export function groupTtsVoices(catalog: readonly Voice[]): TtsEngine[] {
 export function inferredTtsEngine({ tts, voice }: Partial<VideoSettings>): string {
   if (tts?.engine) return tts.engine
   if (tts?.provider && WITH_PRESETS.includes(tts.provider)) return tts.provider
-  return page.voices.find(({ name, engine }) => name === voice && engine !== "system")?.engine ?? "system"
+  return offers.voices.find(({ name, engine }) => name === voice && engine !== "system")?.engine ?? "system"
 }
 
 /** The fallback changes nothing here: it covers a failed synthesis, never an engine that isn't installed. */
@@ -80,7 +76,7 @@ export function updateTtsEngineNote(form: SettingsForm): void {
     key = name ? t("app.settingsKeyEnvironment", { name }) : t("app.settingsNoKeyRequired")
   }
   part(form, "tts-engine-note").textContent = [location, key].filter(Boolean).join(" · ")
-  showText(part(form, "tts-tier-note"), ttsTierNote(engine, ttsSetting(form, "fallback").checked, page.ttsReadiness))
+  showText(part(form, "tts-tier-note"), ttsTierNote(engine, ttsSetting(form, "fallback").checked, offers.ttsReadiness))
 }
 
 export function updateTtsControls(form: SettingsForm, initialVoice?: string): void {
@@ -107,7 +103,7 @@ export function updateTtsControls(form: SettingsForm, initialVoice?: string): vo
 }
 
 export function setTtsReadiness(items: readonly Readiness[]): void {
-  page.ttsReadiness = new Map(items.map(item => [item.id, item]))
+  offers.ttsReadiness = new Map(items.map(item => [item.id, item]))
   for (const form of document.querySelectorAll<SettingsForm>(".settings-form")) updateTtsEngineNote(form)
 }
 

@@ -1,6 +1,6 @@
 // What was changed by two, in the words of the controls that change it.
 import { fieldsOf, isRecord } from "../../contracts/values.ts"
-import { page } from "../page.ts"
+import type { WorkSession } from "../session/session.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 
 const LONGEST_TEXT = 300
@@ -11,14 +11,14 @@ const CONTROLS = new Map([
   ["aspectPreset", "format"],
 ])
 
-export function conflictLabel([part, ...path]: string[]): string {
+export function conflictLabel({ draft, sceneParamSpecs }: WorkSession, [part, ...path]: string[]): string {
   if (part === "settings") return settingLabel(path)
   if (path[0] !== "scenes" || path.length < 2) return fieldLabel(path)
   const [, id, ...field] = path
-  const at = page.draft?.scenes.findIndex(scene => scene.id === id) ?? -1
-  const scene = page.draft?.scenes[at]
+  const at = draft?.scenes.findIndex(scene => scene.id === id) ?? -1
+  const scene = draft?.scenes[at]
   const name = scene ? t("editor.noteScene", { number: formatNumber(at + 1), title: scene.title || id }) : id
-  return field.length ? `${name} · ${paramLabel(scene?.component, field) ?? fieldLabel(field)}` : name
+  return field.length ? `${name} · ${paramLabel(sceneParamSpecs, scene?.component, field) ?? fieldLabel(field)}` : name
 }
 
 function settingLabel(path: string[]): string {
@@ -28,11 +28,15 @@ function settingLabel(path: string[]): string {
   return words || `${t("app.settingsThisVideo")} · ${path.join(".")}`
 }
 
-function paramLabel(component: { id: string; params?: object } | undefined, field: string[]): string | undefined {
+function paramLabel(
+  known: WorkSession["sceneParamSpecs"],
+  component: { id: string; params?: object } | undefined,
+  field: string[],
+): string | undefined {
   if (!component || field[0] !== "component") return undefined
   const [, , ...params] = field
   const isCode = component.id === "scene.code"
-  const specs = page.sceneParamSpecs[isCode ? String(fieldsOf(component.params).module) : component.id]
+  const specs = known[isCode ? String(fieldsOf(component.params).module) : component.id]
   const spec = specs?.[(isCode ? params.slice(1) : params).join(".")]
   return isRecord(spec) && typeof spec.label === "string" ? spec.label : undefined
 }

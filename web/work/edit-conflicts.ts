@@ -1,26 +1,29 @@
 // Where the user and somebody else have changed the same thing, both are shown, and the user says which one stays.
 import { type EditChoice, type EditConflict, isSameValue } from "../../contracts/merge-edits.ts"
 import { byId, element } from "../common/elements.ts"
+import type { WorkSession } from "../session/session.ts"
 import { t } from "../text/i18n.ts"
 import { conflictLabel, conflictText } from "./conflict-text.ts"
 
 /** One question may decide several fields: a title stands in the scene and in its parameters. */
 type Question = { label: string; mine: string; theirs: string; conflicts: EditConflict[] }
 
-let shown: EditConflict[] = []
-
-export function hideConflicts(): void {
-  shown = []
+export function hideConflicts(work: WorkSession): void {
+  work.conflicts = []
   byId("editConflicts").hidden = true
 }
 
 /** The keyboard stays where it is: the user may be typing. */
-export function showConflicts(conflicts: EditConflict[], decide: (choices: EditChoice[]) => unknown): void {
+export function showConflicts(
+  work: WorkSession,
+  conflicts: EditConflict[],
+  decide: (choices: EditChoice[]) => unknown,
+): void {
   const form = byId<HTMLFormElement>("editConflicts")
   // What has been ticked already stays ticked while the page tries to save again.
-  if (isSameValue(shown, conflicts)) return
-  shown = conflicts
-  const questions = questionsOf(conflicts)
+  if (isSameValue(work.conflicts, conflicts)) return
+  work.conflicts = conflicts
+  const questions = questionsOf(work, conflicts)
   byId("editConflictsMessage").textContent = t("errors.EDIT_CONFLICT")
   byId("editConflictList").replaceChildren(...questions.map(questionField))
   form.onsubmit = event => {
@@ -54,10 +57,10 @@ function questionField({ label, mine, theirs }: Question, at: number): HTMLEleme
   return field
 }
 
-function questionsOf(conflicts: EditConflict[]): Question[] {
+function questionsOf(work: WorkSession, conflicts: EditConflict[]): Question[] {
   const byLabel = new Map<string, EditConflict[]>()
   for (const conflict of conflicts) {
-    const label = conflictLabel(conflict.path)
+    const label = conflictLabel(work, conflict.path)
     byLabel.set(label, [...(byLabel.get(label) ?? []), conflict])
   }
   return [...byLabel].map(([label, conflicts]) => {

@@ -1,91 +1,89 @@
 // What the work page offers its timeline and inspector.
 
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import { agentPanel } from "../agents/agent-host.ts"
 import { copyText } from "../agents/agent-setup.ts"
-import { likelyProvider } from "../agents/draft-account.ts"
+import { assetPicker } from "../assets/assets-host.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
-import { toast } from "../common/toast.ts"
+import { report } from "../common/toast.ts"
 import type { EditorOptions } from "../editor/editor-context.ts"
 import { bindInspectorFields, editSentence, inspectorFields } from "../editor/scene-edit.ts"
 import type { EditableScene } from "../editor/scene-params.ts"
-import { renderJobs } from "../home/recent-works.ts"
-import { page } from "../page.ts"
+import { tell } from "../page.ts"
+import type { WorkSession } from "../session/session.ts"
+import { likelyProvider } from "../settings/draft-account.ts"
 import { placeWholeVideo } from "../settings/settings-dialog.ts"
 import { channelAllows } from "../views.ts"
-import { updateProjectStatus } from "./work-header.ts"
-import { exportedVideo, pushRangeThemes } from "./work-player.ts"
-import { isOpen } from "./work-record.ts"
-import { editorIndex, reviewTime, seekTo, setPlaying } from "./work-review.ts"
-import { markEditorDirty, save, updateEditor } from "./work-save.ts"
+import { exportedVideo } from "./work-header.ts"
+import { pushRangeThemes } from "./work-player.ts"
+import { reviewTime, seekTo, setPlaying } from "./work-seek.ts"
 
-export function showNotes(jobId: string): void {
-  if (!page.currentJob || !isOpen(jobId)) return
-  page.live?.setNotes(page.selectionEditor?.notes ?? [])
-  updateProjectStatus(page.currentJob, { refreshReview: false })
-  renderJobs()
+export function showNotes(work: WorkSession): void {
+  work.live?.setNotes(work.selectionEditor?.notes ?? [])
+  work.show({ refreshReview: false })
+  tell("works")
 }
 
-export function editorOptions(jobId: string): Omit<EditorOptions, "index"> {
-  const agent = channelAllows("agentCli") ? page.agentPanel : undefined
+export function editorOptions(work: WorkSession): Omit<EditorOptions, "index"> {
+  const { id: jobId } = work
+  const agent = channelAllows("agentCli") ? agentPanel : undefined
   return {
     jobId,
     api,
     copy: copyText,
     canRunAgent: Boolean(agent),
     agentProvider: likelyProvider(),
-    getPosition: reviewTime,
-    onInsertAsset: ({ insertText }) => page.assetPicker?.open(jobId, insertText),
-    onSeek: seekTo,
-    onPausePlayback: () => setPlaying(false),
-    onTogglePlayback: () => setPlaying((page.live ?? exportedVideo()).paused),
+    getPosition: () => reviewTime(work),
+    onInsertAsset: ({ insertText }) => assetPicker?.open(jobId, insertText),
+    onSeek: seconds => seekTo(work, seconds),
+    onPausePlayback: () => setPlaying(work, false),
+    onTogglePlayback: () => setPlaying(work, (work.live ?? exportedVideo()).paused),
     onDrawerChange(open) {
       byId("projectView").dataset.drawer = open ? "open" : "closed"
     },
     onLoop(selection) {
-      page.loopSelection = selection ?? null
-      page.live?.loop(page.loopSelection)
+      work.loopSelection = selection ?? null
+      work.live?.loop(work.loopSelection)
       if (!selection) return
-      seekTo(selection.start)
-      setPlaying(true)
+      seekTo(work, selection.start)
+      setPlaying(work, true)
     },
-    onSelection: selection => page.live?.setRect(selection?.rect),
-    renderFields: scene => inspectorFields(scene as EditableScene, page.sceneParamSpecs),
+    onSelection: selection => work.live?.setRect(selection?.rect),
+    renderFields: scene => inspectorFields(scene as EditableScene, work.sceneParamSpecs),
     bindFields: (container, scene) =>
       bindInspectorFields(container, scene as EditableScene, {
-        specs: page.sceneParamSpecs,
-        propsPatch: (sceneId, props) => page.live?.propsPatch(sceneId, props),
-        markEdited: markEditorDirty,
+        specs: work.sceneParamSpecs,
+        propsPatch: (sceneId, props) => work.live?.propsPatch(sceneId, props),
+        markEdited: work.markEdited,
       }),
     onNarration: (sentence, text, index) =>
       editSentence(sentence, text, {
-        draft: page.draft,
+        draft: work.draft,
         index: index as TimelineIndex | null,
-        markEdited: markEditorDirty,
+        markEdited: work.markEdited,
       }),
-    getBaseTheme: () => page.live?.theme ?? editorIndex()?.theme ?? page.activeSettings?.theme,
-    getPalettes: () => page.live?.palettes ?? [],
+    getBaseTheme: () => work.live?.theme ?? work.shownIndex?.theme ?? work.activeSettings.theme,
+    getPalettes: () => work.live?.palettes ?? [],
     onRangeThemes(list) {
-      if (!page.activeSettings) return
-      page.activeSettings.rangeThemes = list
-      pushRangeThemes()
-      markEditorDirty()
+      work.activeSettings.rangeThemes = list
+      pushRangeThemes(work)
+      work.markEdited()
     },
     onPause(id, seconds) {
-      if (!page.activeSettings) return
-      const { [id]: _, ...others } = page.activeSettings.sentencePauses ?? {}
-      page.activeSettings.sentencePauses = seconds ? { ...others, [id]: seconds } : others
-      markEditorDirty()
+      const { [id]: _, ...others } = work.activeSettings.sentencePauses ?? {}
+      work.activeSettings.sentencePauses = seconds ? { ...others, [id]: seconds } : others
+      work.markEdited()
     },
-    onSave: () => save().catch(error => toast(error.message)),
-    onRefresh: () => updateEditor(),
-    onAutoSave: () => (isOpen(jobId) ? updateEditor({ automatic: true }) : undefined),
-    onNotes: () => showNotes(jobId),
+    onSave: () => work.save().catch(report),
+    onRefresh: () => work.update(),
+    onAutoSave: () => work.update({ automatic: true }),
+    onNotes: () => showNotes(work),
     onQueued: ids => agent?.start(ids),
     missingAgent: refusal => agent?.missingTool(jobId, refusal),
     onInspectorRender() {
       placeWholeVideo()
-      page.agentPanel?.decorate()
+      agentPanel?.decorate()
     },
   }
 }

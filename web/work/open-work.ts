@@ -2,22 +2,30 @@
 
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { renderJobs } from "../home/recent-works.ts"
-import { type OpenWork, page } from "../page.ts"
+import { stopLivePlayer } from "../live/live.ts"
+import { htmlPreview } from "../outside/html-host.ts"
+import { page, tell } from "../page.ts"
 import { exportTaskState } from "../progress/export-task.ts"
+import { canLeave } from "../session/leave-question.ts"
+import {
+  beginWork,
+  endWork,
+  isOpen,
+  type OpenWork,
+  openedWork,
+  recordOf,
+  type WorkSession,
+} from "../session/session.ts"
+import { hasStopped, isCompiled, workRoute } from "../session/work-record.ts"
 import { showWorkSettings } from "../settings/production-form.ts"
 import { t } from "../text/i18n.ts"
-import { showView } from "../views.ts"
+import { showInAddress, showView } from "../views.ts"
 import { clearEvidence, loadEvidence } from "./findings/work-evidence.ts"
-import { askInPage, canLeave } from "./leave-question.ts"
-import { setupPaletteSelect, syncPaletteSelect } from "./palette-select.ts"
+import { versions } from "./versions/work-versions.ts"
 import { renderTitleField, showProjectTitle, updateProjectStatus } from "./work-header.ts"
-import { claimLiveDeepLink, launchLive, pushRangeThemes, stopLive } from "./work-player.ts"
-import { hasStopped, isCompiled, isOpen, workRoute } from "./work-record.ts"
-import { resetReview, reviewedWork } from "./work-review.ts"
-import { forgetEdits } from "./work-save.ts"
-
-export { askInPage, canLeave, claimLiveDeepLink, launchLive, pushRangeThemes, setupPaletteSelect, syncPaletteSelect }
+import { claimLiveDeepLink, launchLive, resumeAfterOwnCompile, stopLive } from "./work-player.ts"
+import { endReview, reviewIfChanged } from "./work-review.ts"
+import { forgetEdits, markEditorDirty, save, showStaleNote, updateEditor } from "./work-save.ts"
 
 export interface OpenOptions {
   startSeconds?: number
@@ -32,6 +40,8 @@ export interface OpenOptions {
 
 /** The user's own openings that are under way. */
 let chosen = 0
+/** Counts the openings and closings: only the latest goes on after a wait. */
+let latestSelection = 0
 
 export async function selectJob(id: string, options: OpenOptions = {}): Promise<boolean> {
   // Reading the open work again must not overtake a click on another.
@@ -41,60 +51,86 @@ export async function selectJob(id: string, options: OpenOptions = {}): Promise<
 }
 
 async function open(id: string, options: OpenOptions): Promise<boolean> {
-  const selection = ++page.jobSelection
-  const latest = () => selection === page.jobSelection
+  const selection = ++latestSelection
+  const latest = () => selection === latestSelection
   if (!(await canLeave()) || !latest()) return false
-  const edits = page.editVersion
+  const edits = openedWork()?.editVersion
   const job = await api<OpenWork>(workRoute(id))
   const valid = () => latest() && (options.accept?.(job) ?? true)
   if (!valid()) return false
 
   const isHtml = job.kind === "external-html"
-  if (page.htmlPreview) {
-    const sameJob = isHtml && page.htmlPreview.currentId === id
-    if (!(await page.htmlPreview.leave({ explicit: !options.automatic, sameJob, valid })) || !valid()) return false
+  if (htmlPreview) {
+    const sameJob = isHtml && htmlPreview.currentId === id
+    if (!(await htmlPreview.leave({ explicit: !options.automatic, sameJob, valid })) || !valid()) return false
   }
   if (isHtml) return openHtmlWork(job, options, valid)
-  if (edits !== page.editVersion) {
+  if (edits !== openedWork()?.editVersion) {
     // An answer that an edit has overtaken would put the old settings back.
-    if (isOpen(id) || (page.dirty && !(await canLeave())) || !valid()) return false
+    if (isOpen(id) || !(await canLeave()) || !valid()) return false
   }
   options.beforePresent?.()
   present(job, options)
   return true
 }
 
-function present(job: OpenWork, { startSeconds, autoplay = false }: OpenOptions): void {
-  const { id } = job
-  const reopened = isOpen(id)
-  if (page.editorOpening !== id) stopLive()
-  if (Number.isFinite(startSeconds)) page.reviewPosition = startSeconds as number
-  else if (!page.live && reviewedWork() !== id) page.reviewPosition = 0
-  if (!reopened) resetReview()
+/** Makes the one session that all views of the work are handed. The work that was open ends here. */
+function openWork(job: OpenWork): WorkSession {
+  stopLivePlayer()
+  const work = beginWork(job, work => ({
+    show: options => show(work, options),
+    markEdited: () => markEditorDirty(work),
+    save: options => save(work, options),
+    update: options => updateEditor(work, options),
+    reopen: async () => !work.signal.aborted && selectJob(work.id, { automatic: true }),
+  }))
+  work.signal.addEventListener("abort", () => {
+    stopLive(work)
+    endReview(work)
+    forgetEdits(work)
+    clearEvidence()
+    versions?.update(null)
+  })
+  return work
+}
 
-  page.sceneParamSpecs = job.storyboard?.paramSpecs ?? {}
-  page.currentJob = job
-  page.draft = structuredClone(job.storyboard ?? null)
-  page.activeSettings = structuredClone(job.settings)
-  page.basis = { storyboard: job.storyboard ?? null, settings: job.settings }
-  forgetEdits()
-  if (autoplay && (job.status === "queued" || job.status === "running")) {
-    page.liveResumeRequest = { jobId: id, at: page.reviewPosition }
-  }
+function show(work: WorkSession, { refreshReview = true } = {}): void {
+  if (work.signal.aborted) return
+  updateProjectStatus(work)
+  showStaleNote(work)
+  if (!refreshReview) return
+  reviewIfChanged(work)
+  resumeAfterOwnCompile(work)
+}
+
+/** What is open stays so, with its player and its place in the film. */
+function renewWork(work: WorkSession, job: OpenWork): WorkSession {
+  if (!work.playerStarted) stopLive(work)
+  if (!work.live && !work.reviewKey) work.reviewPosition = 0
+  Object.assign(work, recordOf(job))
+  forgetEdits(work)
+  return work
+}
+
+function present(job: OpenWork, { startSeconds, autoplay = false }: OpenOptions): void {
+  const opened = openedWork()
+  const work = opened?.id === job.id ? renewWork(opened, job) : openWork(job)
+  if (Number.isFinite(startSeconds)) work.reviewPosition = startSeconds as number
+  if (autoplay && (job.status === "queued" || job.status === "running")) work.resumeAt = work.reviewPosition
 
   showView("project")
   showProjectTitle(job)
-  showWorkSettings()
-  renderTitleField()
-  updateProjectStatus(job)
-  renderJobs()
-  if (hasPicture(job) && !page.live && page.editorOpening !== id) {
-    const request = isCompiled(job) ? claimLiveDeepLink(id) : undefined
-    if (request) page.pictureUpdates.delete(id)
-    void launchLive(job, { startSeconds: page.reviewPosition, autoplay, ...request })
+  showWorkSettings(work)
+  renderTitleField(work)
+  work.show()
+  tell("works")
+  if (hasPicture(job) && !work.playerStarted) {
+    const request = isCompiled(job) ? claimLiveDeepLink(work) : undefined
+    if (request) page.pictureUpdates.delete(job.id)
+    void launchLive(work, { startSeconds: work.reviewPosition, autoplay, ...request })
   }
-  showInAddress(id)
-  loadEvidence(job).catch(error => toast(t("app.settingsEvidenceReadFailed", { error: error.message })))
+  showInAddress(job.id)
+  loadEvidence(work).catch(error => toast(t("app.settingsEvidenceReadFailed", { error: error.message })))
 }
 
 /** The last good picture outlives a task that failed or was cancelled, and an export does not change it. */
@@ -107,28 +143,20 @@ async function openHtmlWork(job: OpenWork, options: OpenOptions, valid: () => bo
   options.beforePresent?.()
   closeWork()
   showView("create")
-  renderJobs()
+  tell("works")
   const noteId = options.noteId ?? page.deepLinkNote ?? undefined
   page.deepLinkNote = page.liveDeepLink = page.liveDeepLinkSeconds = null
-  if (!(await page.htmlPreview?.openJob(job, { ...options, valid, noteId })) || !valid()) return false
+  if (!(await htmlPreview?.openJob(job, { ...options, valid, noteId })) || !valid()) return false
   showInAddress(job.id)
   return true
 }
 
-export function showInAddress(id: string): void {
-  history.replaceState(null, "", `/?job=${encodeURIComponent(id)}`)
-}
-
 function closeWork(): void {
-  page.versions?.update(null)
-  stopLive()
-  resetReview()
-  clearEvidence()
-  page.currentJob = page.draft = page.activeSettings = page.basis = null
-  forgetEdits()
+  endWork()
+  stopLivePlayer()
 }
 
 export function resetSelection(): void {
-  page.jobSelection++
+  latestSelection++
   closeWork()
 }

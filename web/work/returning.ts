@@ -3,14 +3,16 @@ import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { expectPresentation, pendingPresentation, supersedePresentation } from "../common/presentation.ts"
-import { toast } from "../common/toast.ts"
-import { type OpenWork, page } from "../page.ts"
+import { report, toast } from "../common/toast.ts"
+import { page } from "../page.ts"
+import { isOpen, type OpenWork, openedWork, type WorkSession, whileOpen } from "../session/session.ts"
+import { hasStopped, pictureAvailable, pictureSound, workRoute } from "../session/work-record.ts"
 import { selectJob } from "./open-work.ts"
 import { automaticNavigationBlocked, createPreviewNotice, type Focus } from "./preview-navigation.ts"
 import { updateCompare } from "./versions/compare.ts"
 import { launchLive, stopLive } from "./work-player.ts"
-import { hasStopped, isOpen, pictureAvailable, pictureSound, workRoute } from "./work-record.ts"
-import { loadReview, seekTo } from "./work-review.ts"
+import { loadReview } from "./work-review.ts"
+import { seekTo } from "./work-seek.ts"
 
 type Requests = ReadonlyMap<string, Focus>
 type Work = NonNullable<typeof page.state>["jobs"][number]
@@ -20,7 +22,7 @@ const explicitRequests = new Set<Focus>()
 let notice: ReturnType<typeof createPreviewNotice> | undefined
 let serving: Promise<boolean> | undefined
 
-export const automaticPreviewBlocked = () => automaticNavigationBlocked({ dirty: page.dirty })
+export const automaticPreviewBlocked = () => automaticNavigationBlocked({ dirty: openedWork()?.dirty })
 
 export function previewNotice() {
   notice ??= createPreviewNotice({
@@ -55,9 +57,9 @@ export async function focusSeconds(jobId: string, focus?: Focus | null): Promise
   return index?.scenes.find(({ id }) => id === focus.sceneId)?.start ?? 0
 }
 
-export async function jumpToFocus(jobId: string, focus: Focus): Promise<void> {
-  const seconds = await focusSeconds(jobId, focus)
-  if (seconds !== undefined && isOpen(jobId)) seekTo(seconds)
+export async function jumpToFocus(work: WorkSession, focus: Focus): Promise<void> {
+  const seconds = await whileOpen(work, focusSeconds(work.id, focus))
+  if (seconds !== undefined) seekTo(work, seconds)
 }
 
 /**
@@ -129,24 +131,24 @@ async function present(job: Work, request: ReturnType<typeof requestOf>, seconds
     if (job.kind !== "external-html") page.deepLinkNote = noteId ?? null
   }
   const opening = { accept, automatic: !userRequested, beforePresent, noteId }
-  const shown = isOpen(id) && page.live && !byId("projectView").hidden
+  const work = isOpen(id) ? openedWork() : undefined
 
-  if (focus.previewSeek && shown) {
+  if (focus.previewSeek && work?.live && !byId("projectView").hidden) {
     beforePresent()
-    seekTo(seconds)
-    if (page.deepLinkNote && page.currentJob) void loadReview(page.currentJob)
+    seekTo(work, seconds)
+    if (page.deepLinkNote) void loadReview(work)
     return true
   }
   if (focus.previewSeek) {
-    if (isOpen(id)) stopLive()
+    if (work) stopLive(work)
     return selectJob(id, { ...opening, startSeconds: seconds, autoplay: false })
   }
-  if (isOpen(id) && page.live) {
-    if (!(await selectJob(id, opening)) || !page.currentJob || !accept(page.currentJob)) return false
-    return hotUpdateLive(id, { focus, ownsRequest: owned })
+  if (work?.live) {
+    if (!(await selectJob(id, opening)) || !accept(work.job)) return false
+    return hotUpdateLive(work, { focus, ownsRequest: owned })
   }
   // A player that is still starting would not claim the request.
-  if (isOpen(id)) stopLive()
+  if (work) stopLive(work)
   page.liveDeepLink = id
   page.liveDeepLinkSeconds = seconds
   const opened = await selectJob(id, { ...opening, startSeconds: seconds })
@@ -154,29 +156,27 @@ async function present(job: Work, request: ReturnType<typeof requestOf>, seconds
   return opened
 }
 
+/** `ownsRequest`: whoever opened the work for this focus also takes it from the waiting ones. */
 export async function hotUpdateLive(
-  jobId: string,
-  request: { focus?: Focus; ownsRequest?: () => boolean } = { focus: page.pendingFocus.get(jobId) },
+  work: WorkSession,
+  { focus, ownsRequest }: { focus: Focus | undefined; ownsRequest?: () => boolean },
 ): Promise<boolean> {
-  const { ownsRequest } = request
-  const focus = "focus" in request ? request.focus : page.pendingFocus.get(jobId)
-  const { live } = page
-  const current = () => isOpen(jobId) && page.live === live && (ownsRequest?.() ?? true)
-  const possible = () =>
-    current() && page.currentJob && pictureSound(page.currentJob) && page.pendingFocus.get(jobId) === focus
+  const { id, live } = work
+  const current = () => work.live === live && (ownsRequest?.() ?? true)
+  const possible = () => current() && pictureSound(work.job) && page.pendingFocus.get(id) === focus
   if (!live || !possible()) return false
-  const target = focus && focus.openPreview !== false ? await focusSeconds(jobId, focus) : undefined
+  const target = focus && focus.openPreview !== false ? await focusSeconds(id, focus) : undefined
   if (!possible()) return false
-  if (!ownsRequest) dropFocus(jobId, focus)
+  if (!ownsRequest) dropFocus(id, focus)
 
-  const source = page.currentJob?.externalSource
+  const source = work.job.externalSource
   const unaimed = source && source.mode !== "copied" ? { pauseOnChange: true } : {}
   try {
     const result = await live.refresh(target === undefined ? unaimed : { seconds: target, playFocus: true })
-    if (!current() || !page.currentJob) return false
+    if (!current()) return false
     if (result === "reopen") {
-      stopLive()
-      await launchLive(page.currentJob, {
+      stopLive(work)
+      await launchLive(work, {
         startSeconds: target ?? live.currentTime,
         autoplay: target === undefined && !live.paused,
         preferSound: !live.muted,
@@ -184,10 +184,10 @@ export async function hotUpdateLive(
       })
     }
   } catch (error) {
-    if (current()) toast((error as Error).message)
+    if (current()) report(error as Error)
     return false
   }
   if (ownsRequest?.() === false) return false
-  updateCompare(page.currentJob)
+  updateCompare(work)
   return true
 }

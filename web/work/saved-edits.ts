@@ -3,20 +3,20 @@
 import { isSameValue, mergeEdits } from "../../contracts/merge-edits.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 import type { EditableStoryboard } from "../editor/scene-params.ts"
-import { type EditState, page } from "../page.ts"
+import type { EditState, WorkSession } from "../session/session.ts"
 
 /**
  * `sent` is what the page has saved, and its user may have gone on since. `before` is the state that the saved edits are
  * counted from. Answers what others have changed.
  */
-export function takeSaved(saved: EditState, sent: EditState, before: EditState) {
-  const { draft, activeSettings } = page
-  page.basis = saved
+export function takeSaved(work: WorkSession, saved: EditState, sent: EditState, before: EditState) {
+  const { draft, activeSettings } = work
+  work.basis = saved
   const settings = activeSettings as Fields
   // A setting that the save has cleared is none any more, and no edit that is still to be saved.
   for (const key in settings) if (settings[key] === null && !(key in saved.settings)) delete settings[key]
   return {
-    storyboard: Boolean(draft && saved.storyboard) && turnInto(draft, mergedBoard(saved, sent, before)),
+    storyboard: Boolean(draft && saved.storyboard) && turnInto(draft, mergedBoard(draft, saved, sent, before)),
     settings: turnInto(settings, goneOn(before.settings, sent.settings, saved.settings, settings)),
   }
 }
@@ -26,16 +26,21 @@ const goneOn = <T>(before: unknown, sent: unknown, saved: unknown, present: T): 
   mergeEdits(sent, present, mergeEdits(before, sent, saved).value).value
 
 /** The rows belong to the narration that they were cut from. */
-function mergedBoard(saved: EditState, sent: EditState, before: EditState): EditableStoryboard {
+function mergedBoard(
+  draft: EditableStoryboard | null,
+  saved: EditState,
+  sent: EditState,
+  before: EditState,
+): EditableStoryboard {
   const content = ({ storyboard }: Pick<EditState, "storyboard">) => {
     const { sentences, paramSpecs, ...board } = storyboard ?? { scenes: [] }
     return board
   }
-  const board = goneOn(content(before), content(sent), content(saved), content({ storyboard: page.draft }))
-  const narrations = new Map(page.draft?.scenes.map(({ id, narration }) => [id, narration]))
+  const board = goneOn(content(before), content(sent), content(saved), content({ storyboard: draft }))
+  const narrations = new Map(draft?.scenes.map(({ id, narration }) => [id, narration]))
   const rows = board.scenes.map(({ id, narration }) => {
     const isShown = narrations.get(id) === narration
-    return [id, (isShown ? page.draft : saved.storyboard)?.sentences?.[id] ?? []]
+    return [id, (isShown ? draft : saved.storyboard)?.sentences?.[id] ?? []]
   })
   return { ...board, sentences: Object.fromEntries(rows), paramSpecs: saved.storyboard?.paramSpecs }
 }

@@ -1,32 +1,23 @@
 // Everything that the work page draws from the open work's record.
 import { byId, element, showText } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
-import { toast } from "../common/toast.ts"
-import { type OpenWork, page } from "../page.ts"
+import { page, tell } from "../page.ts"
 import { renderExportPanel, workFileAddress } from "../progress/export-panel.ts"
 import { exportTaskState } from "../progress/export-task.ts"
 import { refresh } from "../refresh.ts"
+import type { OpenWork, WorkSession } from "../session/session.ts"
+import { exportStale, isQueued, pictureStale, workRoute } from "../session/work-record.ts"
 import { t } from "../text/i18n.ts"
 import { deriveWorkStatus, queuedWorkLabel } from "../text/work-status.ts"
 import { authorWarningText, splitWorkWarnings, workWarningMessages, workWarningText } from "../text/work-warnings.ts"
 import { documentAssetsNote, renderDeliveryQuality } from "./findings/quality-panels.ts"
 import { renderStatusBox } from "./findings/status-box.ts"
 import { updateCompare } from "./versions/compare.ts"
-import { claimLiveDeepLink, exportedVideo, launchLive, stopLive } from "./work-player.ts"
-import {
-  exportStale,
-  hasStopped,
-  isOpen,
-  isQueued,
-  isWorking,
-  pictureAvailable,
-  pictureStale,
-  workRoute,
-} from "./work-record.ts"
-import { reviewIfChanged } from "./work-review.ts"
-import { showStaleNote } from "./work-save.ts"
+import { versions } from "./versions/work-versions.ts"
 
 export { exportStale, pictureStale }
+
+export const exportedVideo = () => byId<HTMLVideoElement>("previewVideo")
 
 export function displayTitle(title: string | undefined): string {
   return title?.trim() || t("status.shareUntitled")
@@ -37,19 +28,19 @@ export function showProjectTitle(job: OpenWork): void {
   heading.textContent = heading.title = displayTitle(job.title || job.originalName)
 }
 
-export function renderTitleField(): void {
-  byId("editorAdvancedSettings").hidden = !page.draft
+export function renderTitleField({ draft }: WorkSession): void {
+  byId("editorAdvancedSettings").hidden = !draft
   const field = byId<HTMLInputElement>("workTitleInput")
-  const title = page.draft?.title ?? ""
+  const title = draft?.title ?? ""
   if (field.value !== title) field.value = title
 }
 
-export function updateProjectStatus(job: OpenWork, { refreshReview = true } = {}): void {
-  if (!isOpen(job.id)) return
+export function updateProjectStatus(work: WorkSession): void {
+  const { job } = work
   const queued = isQueued(job)
   const task = page.state?.tasks?.find(({ id }) => id === job.id)
   const stageText = queued && job.status === "queued" && page.state ? queuedWorkLabel(job, page.state) : undefined
-  const status = deriveWorkStatus(job, { notes: page.selectionEditor?.notes, queued, task, stageText })
+  const status = deriveWorkStatus(job, { notes: work.selectionEditor?.notes, queued, task, stageText })
   const playerFault = job.previewStopped
     ? t("app.workPlayerStopped")
     : job.previewFailed
@@ -61,23 +52,18 @@ export function updateProjectStatus(job: OpenWork, { refreshReview = true } = {}
   byId("projectStatus").title = [label, workWarningText(job)].filter(Boolean).join("\n")
   showText(byId("projectStage"), label)
 
-  const pictured = renderStage(job)
-  updateCompare(job)
-  renderStatusBox(job, status, pictured)
-  renderExportPanel(job, status.working)
+  const pictured = renderStage(work)
+  updateCompare(work)
+  renderStatusBox(work, status, pictured)
+  renderExportPanel(work, status.working)
   renderAdvice(job)
   renderDeliveryQuality(job)
-  showStaleNote()
-  page.showSource?.(job)
-  page.versions?.update(job, { working: status.working })
-  if (!refreshReview) return
-  reviewIfChanged(job)
-  resumeAfterOwnCompile(job)
+  versions?.update(job, { working: status.working })
+  tell("work")
 }
 
 /** The exported film stands in only where the player has nothing to play. Answers whether the stage has a picture. */
-function renderStage(job: OpenWork): boolean {
-  const playing = page.editorOpening === job.id
+function renderStage({ job, playerStarted: playing }: WorkSession): boolean {
   const video = exportedVideo()
   const standsIn = Boolean(job.hasVideo) && !playing && job.hasProject === false
   // Unseen, the film of a one-line video is loaded too: the time until then goes into its report.
@@ -104,36 +90,8 @@ function renderAdvice(job: OpenWork): void {
   byId("authorWarnings").hidden = !forAuthors
 }
 
-/** The page asked for this compile itself, so playback goes on where the user was. */
-function resumeAfterOwnCompile(job: OpenWork): void {
-  const request = page.liveResumeRequest
-  if (request?.jobId !== job.id) return
-  // A first picture plays while its sound is still being made; a player that has one waits for the whole of the next.
-  if (isWorking(job) && (page.live || !pictureAvailable(job))) return
-  // After a failure the next picture is somebody else's.
-  if (hasStopped(job)) page.liveResumeRequest = null
-  if (!pictureAvailable(job) || pictureStale(job)) return
-  page.liveResumeRequest = null
-  const { live } = page
-  const start = { startSeconds: request.at, autoplay: true }
-  if (!live) {
-    void launchLive(job, { ...start, ...claimLiveDeepLink(job.id) })
-    return
-  }
-  live
-    .refresh({ seconds: request.at })
-    .then(result => {
-      if (result !== "reopen" || page.live !== live) return
-      stopLive()
-      return launchLive(job, { ...start, autoplay: !live.paused, preferSound: !live.muted })
-    })
-    .catch(error => toast(error.message))
-}
-
 /** Runs the task again that did not finish: an export stays an export, anything else only makes the picture. */
-export async function restartCurrentJob(): Promise<void> {
-  const job = page.currentJob
-  if (!job) return
+export async function restartCurrentJob({ job }: WorkSession): Promise<void> {
   const { retryExport } = exportTaskState(job, page.state?.tasks)
   const wantsFilm = retryExport || job.lastTaskKind === "make"
   // Only a whole production drafts from a description; a retry is refused until there is a storyboard.

@@ -5,66 +5,91 @@ import { resolveRangeThemes } from "../../contracts/range-themes.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import * as presentation from "../common/presentation.ts"
-import { toast } from "../common/toast.ts"
+import { report, toast } from "../common/toast.ts"
 import { scenePatch } from "../editor/scene-edit.ts"
 import { type LiveOptions, openLivePlayer, stopLivePlayer } from "../live/live.ts"
-import { type OpenWork, page } from "../page.ts"
-import { exportLiveChoice } from "../progress/work-export.ts"
+import { page, tell } from "../page.ts"
+import { closeLiveDialog, exportLiveChoice } from "../progress/work-export.ts"
+import type { OpenWork, WorkSession } from "../session/session.ts"
+import { hasStopped, isWorking, pictureAvailable, pictureStale } from "../session/work-record.ts"
 import { collectDraft, showWorkSettings } from "../settings/production-form.ts"
 import { t } from "../text/i18n.ts"
 import { setupPaletteSelect, syncPaletteSelect } from "./palette-select.ts"
 import { updateCompare } from "./versions/compare.ts"
-import { updateProjectStatus } from "./work-header.ts"
-import { isOpen, pictureStale } from "./work-record.ts"
-import { markEditorDirty, save, showEditState, updateEditor } from "./work-save.ts"
+import { versions } from "./versions/work-versions.ts"
+import { exportedVideo } from "./work-header.ts"
+import { showEditState } from "./work-save.ts"
 
 export type StartOptions = Pick<LiveOptions, "startSeconds" | "autoplay" | "preferSound" | "focusPlayback">
 
-export const exportedVideo = () => byId<HTMLVideoElement>("previewVideo")
-export const closeLiveDialog = () => byId<HTMLDialogElement>("liveDialog").close()
-
-export function claimLiveDeepLink(id: string): StartOptions | undefined {
+export function claimLiveDeepLink({ id, reviewPosition }: WorkSession): StartOptions | undefined {
   if (page.liveDeepLink !== id) return
   const seconds = page.liveDeepLinkSeconds
   page.liveDeepLink = page.liveDeepLinkSeconds = null
   // Without a second no stretch has changed: a new film plays to its end.
-  return { startSeconds: seconds ?? page.reviewPosition, autoplay: true, focusPlayback: seconds !== null }
+  return { startSeconds: seconds ?? reviewPosition, autoplay: true, focusPlayback: seconds !== null }
 }
 
-export function stopLive(): void {
+export function stopLive(work: WorkSession): void {
   stopLivePlayer()
-  page.live = page.editorOpening = null
+  work.live = null
+  work.playerStarted = false
 }
 
 /** Never rejects: a player that cannot start says so in the toast. */
-export async function launchLive(job: OpenWork, options: StartOptions = {}): Promise<void> {
-  if (!isOpen(job.id)) return
+export async function launchLive(work: WorkSession, options: StartOptions = {}): Promise<void> {
+  if (work.signal.aborted) return
   exportedVideo().pause()
-  page.live = null
-  page.editorOpening = job.id
+  work.live = null
+  work.playerStarted = true
   byId("projectView").dataset.state = "loading"
   try {
-    const opening = openLivePlayer(job, { ...playerOptions(job), ...options })
-    updateProjectStatus(job, { refreshReview: false })
+    const opening = openLivePlayer(work.job, { ...playerOptions(work), ...options })
+    work.show({ refreshReview: false })
     const live = await opening
     if (!live) return
-    page.live = live
-    live.setNotes(page.selectionEditor?.notes ?? [])
+    work.live = live
+    live.setNotes(work.selectionEditor?.notes ?? [])
     setupPaletteSelect()
   } catch (error) {
-    stopLive()
-    showEditState("ready")
+    stopLive(work)
+    showEditState(work, "ready")
     toast((error as Error).message)
   }
-  if (page.currentJob) updateProjectStatus(page.currentJob, { refreshReview: false })
+  work.show({ refreshReview: false })
 }
 
-export function pushRangeThemes(): void {
-  if (!page.live || !page.timeline) return
-  page.live.setRangeThemes(resolveRangeThemes(page.activeSettings?.rangeThemes, page.timeline).scenes)
+/** The page asked for this compile itself, so playback goes on where the user was. */
+export function resumeAfterOwnCompile(work: WorkSession): void {
+  const { job, live, resumeAt } = work
+  if (resumeAt === null) return
+  // A first picture plays while its sound is still being made; a player that has one waits for the whole of the next.
+  if (isWorking(job) && (live || !pictureAvailable(job))) return
+  // After a failure the next picture is somebody else's.
+  if (hasStopped(job)) work.resumeAt = null
+  if (!pictureAvailable(job) || pictureStale(job)) return
+  work.resumeAt = null
+  const start = { startSeconds: resumeAt, autoplay: true }
+  if (!live) {
+    void launchLive(work, { ...start, ...claimLiveDeepLink(work) })
+    return
+  }
+  live
+    .refresh({ seconds: resumeAt })
+    .then(result => {
+      if (result !== "reopen" || work.live !== live) return
+      stopLive(work)
+      return launchLive(work, { ...start, autoplay: !live.paused, preferSound: !live.muted })
+    })
+    .catch(report)
 }
 
-function playerOptions(job: OpenWork): LiveOptions {
+export function pushRangeThemes({ live, timeline, activeSettings }: WorkSession): void {
+  if (live && timeline) live.setRangeThemes(resolveRangeThemes(activeSettings.rangeThemes, timeline).scenes)
+}
+
+function playerOptions(work: WorkSession): LiveOptions {
+  const { job } = work
   // A copy: fresh records are merged into the open one while the player starts.
   const opened = { ...job }
   return {
@@ -72,85 +97,82 @@ function playerOptions(job: OpenWork): LiveOptions {
     toast,
     embedded: true,
     presentation,
-    stale: pictureStale(job) || page.dirty,
-    isCurrent: () => isOpen(job.id),
-    onExport: exportLiveChoice,
+    stale: pictureStale(job) || work.dirty,
+    onExport: choice => exportLiveChoice(work, choice),
     onSelectNote(id) {
-      const note = page.selectionEditor?.notes.find(note => note.id === id)
-      if (note) page.selectionEditor?.focusNote(note)
+      const note = work.selectionEditor?.notes.find(note => note.id === id)
+      if (note) work.selectionEditor?.focusNote(note)
     },
-    onPick: report => page.selectionEditor?.pick(report),
-    onRect: report => page.selectionEditor?.pick(report),
-    onEdit: seconds => page.selectionEditor?.editAt(seconds),
-    onShortcut: (key, shift) => page.selectionEditor?.shortcut(key.toLowerCase(), shift) === true,
+    onPick: report => work.selectionEditor?.pick(report),
+    onRect: report => work.selectionEditor?.pick(report),
+    onEdit: seconds => work.selectionEditor?.editAt(seconds),
+    onShortcut: (key, shift) => work.selectionEditor?.shortcut(key.toLowerCase(), shift) === true,
     onChange() {
-      page.onboarding?.mark("edit")
+      tell("look")
       syncPaletteSelect()
     },
     onUpdate() {
       closeLiveDialog()
-      return updateEditor()
+      return work.update()
     },
-    onUsePalette: usePalette,
+    onUsePalette: theme => usePalette(work, theme).catch(report),
     // A video file has no lines that a voice could speak.
-    onAddVoice: job.sourceVideo ? undefined : addVoice,
+    onAddVoice: job.sourceVideo ? undefined : () => addVoice(work),
     onStateChange({ stopped, failed = false }) {
-      if (!page.currentJob || !isOpen(job.id)) return
-      Object.assign(page.currentJob, { previewStopped: stopped, previewFailed: failed })
-      updateProjectStatus(page.currentJob, { refreshReview: false })
+      Object.assign(work.job, { previewStopped: stopped, previewFailed: failed })
+      work.show({ refreshReview: false })
     },
-    onReady: ({ pictureReady }) => playerReady(opened, pictureReady),
+    onReady: ({ pictureReady }) => playerReady(work, opened, pictureReady),
     onPosition(seconds, kind, playing) {
-      page.reviewPosition = seconds
-      page.selectionEditor?.reportPosition(seconds, { standing: !playing })
+      work.reviewPosition = seconds
+      work.selectionEditor?.reportPosition(seconds, { standing: !playing })
       if (kind === "seeked") exportedVideo().dispatchEvent(new Event("seeked"))
     },
   }
 }
 
-function addVoice() {
-  changeSettings({ narration: true, voiceMuted: false })
+function addVoice(work: WorkSession) {
+  changeSettings(work, { narration: true, voiceMuted: false })
   closeLiveDialog()
-  return updateEditor()
+  return work.update()
 }
 
-function playerReady(opened: OpenWork, pictureReady: boolean): void {
-  const { live, currentJob: job } = page
-  if (!live || !job) return
+function playerReady(work: WorkSession, opened: OpenWork, pictureReady: boolean): void {
+  const { live, job } = work
+  if (!live) return
   if (opened.audioPending && job.audioReadyAt && job.compiledAt === opened.compiledAt) {
-    live.refreshAudio().catch(error => toast(error.message))
+    live.refreshAudio().catch(report)
   }
-  if (pictureReady) void page.versions?.pictureUpdated()
-  showEditState("ready")
+  if (pictureReady) void versions?.pictureUpdated()
+  showEditState(work, "ready")
   setupPaletteSelect()
-  live.setRect(page.selectionEditor?.selection?.rect)
+  live.setRect(work.selectionEditor?.selection?.rect)
   // The player has kept its loop; only one that it may have missed is sent.
-  if (page.loopSelection) live.loop(page.loopSelection)
-  pushRangeThemes()
+  if (work.loopSelection) live.loop(work.loopSelection)
+  pushRangeThemes(work)
   // A new picture drops the patches, but edits that it does not hold yet stay in sight.
-  if (live.viewing === "after" && (page.dirty || pictureStale(job))) {
-    for (const scene of page.draft?.scenes ?? []) {
+  if (live.viewing === "after" && (work.dirty || pictureStale(job))) {
+    for (const scene of work.draft?.scenes ?? []) {
       const props = scenePatch(scene)
       if (props) live.propsPatch(scene.id, props)
     }
   }
-  updateCompare(job)
+  updateCompare(work)
 }
 
-function changeSettings(changes: object): void {
-  if (!page.activeSettings) return
-  collectDraft()
-  Object.assign(page.activeSettings, changes)
-  showWorkSettings()
-  markEditorDirty()
+function changeSettings(work: WorkSession, changes: object): void {
+  collectDraft(work)
+  Object.assign(work.activeSettings, changes)
+  showWorkSettings(work)
+  work.markEdited()
 }
 
-async function usePalette(theme?: LiveTheme): Promise<void> {
+async function usePalette(work: WorkSession, theme?: LiveTheme): Promise<void> {
   if (!theme) return toast(t("app.mainPaletteCurrent"))
-  changeSettings({ theme: { ...page.activeSettings?.theme, ...theme } })
+  changeSettings(work, { theme: { ...work.activeSettings.theme, ...theme } })
   // A scene's own palette would win over the theme.
-  delete page.draft?.palette
-  for (const { component } of page.draft?.scenes ?? []) delete component?.params?.palette
-  await save()
+  delete work.draft?.palette
+  for (const { component } of work.draft?.scenes ?? []) delete component?.params?.palette
+  await work.save()
   toast(t("app.mainPaletteSaved"))
 }

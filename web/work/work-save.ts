@@ -4,150 +4,141 @@ import { type EditChoice, isSameValue } from "../../contracts/merge-edits.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost, type RouteError } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { renderJobs } from "../home/recent-works.ts"
-import { type EditState, type OpenWork, page } from "../page.ts"
+import { page, tell } from "../page.ts"
 import { refresh } from "../refresh.ts"
+import { type EditState, type OpenWork, type WorkActions, type WorkSession, whileOpen } from "../session/session.ts"
+import { isWorking, pictureStale, workRoute } from "../session/work-record.ts"
 import { collectDraft, showWorkSettings } from "../settings/production-form.ts"
 import { t } from "../text/i18n.ts"
 import { hideConflicts, showConflicts } from "./edit-conflicts.ts"
 import { takeSaved } from "./saved-edits.ts"
-import { renderTitleField, showProjectTitle, updateProjectStatus } from "./work-header.ts"
-import { isOpen, isWorking, pictureStale, workRoute } from "./work-record.ts"
+import { renderTitleField, showProjectTitle } from "./work-header.ts"
 
-export function showStaleNote(): void {
-  const job = page.currentJob
-  if (!job || page.editorOpening !== job.id) return
-  const stale = page.dirty || (pictureStale(job) && !isWorking(job) && !page.editorUpdateTask)
+export function showStaleNote(work: WorkSession): void {
+  if (!work.playerStarted) return
+  const stale = work.dirty || (pictureStale(work.job) && !isWorking(work.job) && !work.updating)
   byId("liveStaleNote").hidden = byId("liveUpdate").hidden = !stale
 }
 
 /** Unsaved edits go before whatever else the page would say of itself. */
-export function showEditState(otherwise: "ready" | "saved"): void {
-  byId("projectView").dataset.state = page.dirty ? "dirty" : otherwise
-  showStaleNote()
+export function showEditState(work: WorkSession, otherwise: "ready" | "saved"): void {
+  byId("projectView").dataset.state = work.dirty ? "dirty" : otherwise
+  showStaleNote(work)
 }
 
-export function markEditorDirty(): void {
-  page.dirty = true
-  page.editVersion++
-  showEditState("ready")
+export function markEditorDirty(work: WorkSession): void {
+  work.dirty = true
+  work.editVersion++
+  showEditState(work, "ready")
 }
 
-export function forgetEdits(): void {
-  const discarded = page.dirty
-  hideConflicts()
-  page.dirty = false
+export function forgetEdits(work: WorkSession): void {
+  const discarded = work.dirty
+  hideConflicts(work)
+  work.dirty = false
   if (!discarded) return
-  page.live?.clearPropsPatches()
-  showEditState("ready")
+  work.live?.clearPropsPatches()
+  showEditState(work, "ready")
 }
 
-type SaveOptions = { refreshEditor?: boolean; choices?: EditChoice[] }
-
-let saving: Promise<unknown> = Promise.resolve()
+type SaveOptions = Parameters<WorkActions["save"]>[0]
 
 /** One after the other: the next save is based on what this one has stored. */
-export function save(options: SaveOptions = {}): Promise<void> {
-  const id = page.currentJob?.id
-  const saved = saving.then(() => (isOpen(id) ? saveNow(options) : undefined))
-  saving = saved.catch(() => {})
+export function save(work: WorkSession, options?: SaveOptions): Promise<void> {
+  const saved = whileOpen(work, work.saving).then(() => saveNow(work, options))
+  work.saving = saved.catch(() => {})
   return saved
 }
 
-async function saveNow({ refreshEditor = true, choices }: SaveOptions): Promise<void> {
-  collectDraft()
-  const { currentJob: job, basis, editVersion } = page
-  if (!job || !basis || (!page.dirty && isSameValue(page.activeSettings, basis.settings))) return
-  page.dirty = true
-  const sent = structuredClone({ storyboard: page.draft, settings: page.activeSettings ?? job.settings })
-  const answer = await send(job.id, sent, basis, choices)
+async function saveNow(work: WorkSession, { refreshEditor = true, choices }: SaveOptions = {}): Promise<void> {
+  collectDraft(work)
+  const { job, basis, editVersion } = work
+  if (!work.dirty && isSameValue(work.activeSettings, basis.settings)) return
+  work.dirty = true
+  const sent = structuredClone({ storyboard: work.draft, settings: work.activeSettings })
+  const answer = await send(work, sent, choices)
   const wished = sent.settings.narration !== false
   const kept = answer.settings.narration
   if (wished !== (basis.settings.narration !== false) && !choices && typeof kept === "boolean" && kept !== wished)
     throw new Error(t("app.workVoiceNotSaved"))
-  page.pictureUpdates.add(job.id)
-  if (!page.currentJob || !isOpen(job.id)) return
+  page.pictureUpdates.add(work.id)
+  work.signal.throwIfAborted()
 
   // A control that is being changed belongs to the edits that follow.
-  if (page.editVersion !== editVersion) collectDraft()
+  if (work.editVersion !== editVersion) collectDraft(work)
   // What the user has given up for somebody else's is no edit any more.
   const stored = { storyboard: answer.storyboard ?? null, settings: answer.settings }
-  const taken = takeSaved(stored, sent, choices ? sent : basis)
-  hideConflicts()
-  const title = answer.title || page.draft?.title || job.title
-  const saved: OpenWork = { ...page.currentJob, ...answer, title }
-  page.currentJob = saved
-  page.sceneParamSpecs = answer.storyboard?.paramSpecs ?? page.sceneParamSpecs
-  page.dirty = page.editVersion !== editVersion
-  if (!page.dirty) page.live?.updateVoiceSettings(answer.settings)
-  const listed = page.state?.jobs.find(({ id }) => id === job.id)
+  const taken = takeSaved(work, stored, sent, choices ? sent : basis)
+  hideConflicts(work)
+  const title = answer.title || work.draft?.title || job.title
+  work.job = { ...work.job, ...answer, title }
+  work.sceneParamSpecs = answer.storyboard?.paramSpecs ?? work.sceneParamSpecs
+  work.dirty = work.editVersion !== editVersion
+  if (!work.dirty) work.live?.updateVoiceSettings(answer.settings)
+  const listed = page.state?.jobs.find(({ id }) => id === work.id)
   if (listed) listed.title = title
-  showProjectTitle(saved)
-  renderJobs()
-  showEditState("saved")
-  if (taken.storyboard) renderTitleField()
-  if (taken.settings) showWorkSettings()
-  if (page.timeline && (taken.storyboard || taken.settings || (refreshEditor && !page.dirty))) {
-    page.selectionEditor?.update({ storyboard: page.draft, settings: page.activeSettings })
+  showProjectTitle(work.job)
+  tell("works")
+  showEditState(work, "saved")
+  if (taken.storyboard) renderTitleField(work)
+  if (taken.settings) showWorkSettings(work)
+  if (work.timeline && (taken.storyboard || taken.settings || (refreshEditor && !work.dirty))) {
+    work.selectionEditor?.update({ storyboard: work.draft, settings: work.activeSettings })
   }
-  updateProjectStatus(saved, { refreshReview: refreshEditor })
+  work.show({ refreshReview: refreshEditor })
 }
 
-async function send(id: string, edits: EditState, basis: EditState, choices?: EditChoice[]): Promise<OpenWork> {
+async function send(work: WorkSession, edits: EditState, choices?: EditChoice[]): Promise<OpenWork> {
   try {
-    return await jsonPost<OpenWork>(workRoute(id, "/storyboard"), { ...edits, base: { ...basis, choices } })
+    return await jsonPost<OpenWork>(workRoute(work.id, "/storyboard"), { ...edits, base: { ...work.basis, choices } })
   } catch (error) {
     const { code, detail } = error as RouteError
-    if (code === "EDIT_CONFLICT" && isOpen(id)) {
-      showConflicts(detail.conflicts, choices => updateEditor({ choices }))
+    if (code === "EDIT_CONFLICT" && !work.signal.aborted) {
+      showConflicts(work, detail.conflicts, choices => updateEditor(work, { choices }))
     }
     throw error
   }
 }
 
-type UpdateOptions = { automatic?: boolean; choices?: EditChoice[] }
+type UpdateOptions = Parameters<WorkActions["update"]>[0]
 
 /** Saves and compiles, one update at a time. Never rejects. */
-export async function updateEditor({ automatic = false, choices }: UpdateOptions = {}): Promise<void> {
-  const job = page.currentJob
-  if (!job) return
-  if (page.editorUpdateTask) {
-    await page.editorUpdateTask
-    if (isOpen(job.id) && page.dirty) await updateEditor({ automatic, choices })
+export async function updateEditor(work: WorkSession, options: UpdateOptions = {}): Promise<void> {
+  if (work.updating) {
+    await work.updating
+    if (work.dirty) await updateEditor(work, options)
     return
   }
-  if (automatic && (!page.dirty || !page.draft)) return
-  if (automatic && isWorking(job)) {
-    page.autoSavePending = job.id
+  if (options.automatic && (!work.dirty || !work.draft)) return
+  if (options.automatic && isWorking(work.job)) {
+    work.updateWaits = true
     return
   }
-  page.editorUpdateTask = saveAndCompile(job.id, { automatic, choices }).finally(() => {
-    page.editorUpdateTask = null
-    showStaleNote()
+  work.updating = saveAndCompile(work, options).finally(() => {
+    work.updating = null
+    showStaleNote(work)
   })
-  await page.editorUpdateTask
+  await work.updating
 }
 
-async function saveAndCompile(jobId: string, { automatic, choices }: UpdateOptions): Promise<void> {
-  const at = page.reviewPosition
+async function saveAndCompile(work: WorkSession, { automatic = false, choices }: UpdateOptions = {}): Promise<void> {
+  const at = work.reviewPosition
   let saved = false
   try {
-    await save({ refreshEditor: !automatic, choices })
+    await save(work, { refreshEditor: !automatic, choices })
     saved = true
-    if (!isOpen(jobId)) return
-    await jsonPost(workRoute(jobId, "/render"), { compileOnly: true })
-    if (!isOpen(jobId)) return
+    await whileOpen(work, jsonPost(workRoute(work.id, "/render"), { compileOnly: true }))
     if (!automatic) {
-      page.liveResumeRequest = { jobId, at }
+      work.resumeAt = at
       toast(t("app.workUpdating"))
-    } else if (page.dirty) page.autoSavePending = jobId
+    } else if (work.dirty) work.updateWaits = true
     await refresh()
   } catch (error) {
-    const { code } = error as RouteError
-    // The question stands in the page.
-    if (code === "EDIT_CONFLICT") return
+    const { code, name } = error as RouteError
+    // The question stands in the page; and a work that was left asks for nothing more.
+    if (code === "EDIT_CONFLICT" || name === "AbortError") return
     if (code === "TASK_BUSY") {
-      page.autoSavePending = jobId
+      work.updateWaits = true
       if (!automatic) toast(t("app.workUpdateWaits"))
       return
     }
@@ -157,11 +148,8 @@ async function saveAndCompile(jobId: string, { automatic, choices }: UpdateOptio
 }
 
 /** An update that had to wait for a task. */
-export function runDeferredUpdate(): void {
-  const job = page.currentJob
-  if (!page.autoSavePending || page.editorUpdateTask || page.state?.busy) return
-  if (job?.id === page.autoSavePending && isWorking(job)) return
-  const wanted = isOpen(page.autoSavePending)
-  page.autoSavePending = null
-  if (wanted) void updateEditor({ automatic: true })
+export function runDeferredUpdate(work: WorkSession): void {
+  if (!work.updateWaits || work.updating || page.state?.busy || isWorking(work.job)) return
+  work.updateWaits = false
+  void updateEditor(work, { automatic: true })
 }

@@ -46,6 +46,9 @@ export type Account = (typeof aiAccounts)[number]
 
 export const accountForProvider = (provider?: string) => aiAccounts.find(account => account.provider === provider)
 
+/** An account that can write a new video. */
+export const isDraftingProvider = (name = "") => name === "openai-compatible" || accountForProvider(name) !== undefined
+
 export const providerName = (entry?: ToolStatus | null) => entry?.name || entry?.id || ""
 
 export function providerList(report?: ConnectReport | null): ToolStatus[] {

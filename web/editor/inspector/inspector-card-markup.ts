@@ -1,10 +1,10 @@
 import { escapeHtml } from "../../common/markup.ts"
 import { originHtml, STATUS_LABELS, statusLabel } from "../../notes/review-labels.ts"
 import type { Note } from "../../notes/review-note.ts"
+import { type FilmIndex, fpsOf, framesOf, sceneAtFrame, scenesOf } from "../../notes/selection-frames.ts"
+import { plainTitle, selectionTimeText } from "../../notes/selection-text.ts"
 import { formatNumber, t } from "../../text/i18n.ts"
 import { button, words } from "../editor-markup.ts"
-import { type FilmIndex, fpsOf, framesOf, sceneAtFrame, scenesOf } from "../selection-frames.ts"
-import { plainTitle, selectionTimeText } from "../selection-text.ts"
 
 function replyText({ status, undoneAt, agentReply }: Partial<Note>) {
   if (status === "working") return t("agent.noteWorking", { name: "Agent" })

@@ -2,9 +2,9 @@
 import { quotable } from "../../../contracts/quotation.ts"
 import { setText } from "../../notes/review-redraw.ts"
 import { reasonOf, reviewRoutes } from "../../notes/review-routes.ts"
+import { anchorOf, followScene, type Selection, selectionKey } from "../../notes/selection.ts"
 import { t } from "../../text/i18n.ts"
 import { type EditorContext, part } from "../editor-context.ts"
-import { anchorOf, followScene, type Selection, selectionKey } from "../selection.ts"
 
 /** In UTF-16 units. */
 export const NOTE_LIMIT = 2000

@@ -3,11 +3,11 @@
 import { clamp } from "../../../contracts/values.ts"
 import { escapeHtml } from "../../common/markup.ts"
 import { keepingFocus } from "../../notes/review-redraw.ts"
+import { type SceneRecord, selectionScenes, selectionSentences } from "../../notes/selection.ts"
+import { type FilmSentence, scenesOf } from "../../notes/selection-frames.ts"
 import { formatNumber } from "../../text/i18n.ts"
 import { chosenFilm, type EditorContext, part } from "../editor-context.ts"
 import { words } from "../editor-markup.ts"
-import { type SceneRecord, selectionScenes, selectionSentences } from "../selection.ts"
-import { type FilmSentence, scenesOf } from "../selection-frames.ts"
 
 const TEXT_SECTIONS = '[data-zr="content-section"], [data-zr="narration-section"]'
 const LONGEST_PAUSE = 5

@@ -2,9 +2,9 @@
 
 import { clamp } from "../../../contracts/values.ts"
 import { capturePointer, setText } from "../../notes/review-redraw.ts"
+import { describeSelection } from "../../notes/selection-text.ts"
 import { t } from "../../text/i18n.ts"
 import { type EditorContext, part } from "../editor-context.ts"
-import { describeSelection } from "../selection-text.ts"
 
 const WIDTH = { min: 360, usual: 400, max: 520, variable: "--editor-inspector-width" }
 const WIDTH_STEPS: Record<string, number> = { ArrowLeft: 16, ArrowRight: -16, Home: -WIDTH.max, End: WIDTH.max }

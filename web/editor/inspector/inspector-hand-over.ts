@@ -8,9 +8,9 @@ import {
   takeOpenReviewNotice,
   withOpenReview,
 } from "../../notes/review-source.ts"
+import { selectionPackage } from "../../notes/selection-text.ts"
 import { t } from "../../text/i18n.ts"
 import { type EditorContext, type EditorOps, part } from "../editor-context.ts"
-import { selectionPackage } from "../selection-text.ts"
 
 export function installHandOver({ inspector, state, ops, options, onButtons }: EditorContext) {
   const { jobId } = options

@@ -2,10 +2,10 @@
 
 import { clamp } from "../../../contracts/values.ts"
 import { isComposing, setText } from "../../notes/review-redraw.ts"
+import { alignTime, durationOf, fpsOf, parseTime } from "../../notes/selection-frames.ts"
+import { selectionTimeText } from "../../notes/selection-text.ts"
 import { t } from "../../text/i18n.ts"
 import { type EditorContext, part, type Side } from "../editor-context.ts"
-import { alignTime, durationOf, fpsOf, parseTime } from "../selection-frames.ts"
-import { selectionTimeText } from "../selection-text.ts"
 
 const SIDES = ["start", "end"] as const
 const NUDGES: Record<string, number> = { ArrowUp: 0.1, ArrowDown: -0.1 }

@@ -2,10 +2,10 @@
 
 import { clamp } from "../../../contracts/values.ts"
 import { capturePointer, setText } from "../../notes/review-redraw.ts"
+import { normalizeSelection, type SelectionLike, snapTime } from "../../notes/selection.ts"
+import { durationOf, fpsOf, type Selection } from "../../notes/selection-frames.ts"
+import { frameAt, frameCenter } from "../../notes/timeline-strip.ts"
 import { type EditorContext, part } from "../editor-context.ts"
-import { normalizeSelection, type SelectionLike, snapTime } from "../selection.ts"
-import { durationOf, fpsOf, type Selection } from "../selection-frames.ts"
-import { frameAt, frameCenter } from "../timeline-strip.ts"
 
 type Drag = {
   side: "handle-start" | "handle-end" | "range"

@@ -2,10 +2,18 @@
 import { escapeHtml } from "../../common/markup.ts"
 import { statusLabel } from "../../notes/review-labels.ts"
 import type { Note } from "../../notes/review-note.ts"
+import {
+  durationOf,
+  type FilmIndex,
+  fpsOf,
+  framesOf,
+  scenesOf,
+  sentencesOf,
+  type Timed,
+} from "../../notes/selection-frames.ts"
 import { formatNumber, t } from "../../text/i18n.ts"
 import type { Side } from "../editor-context.ts"
 import { iconButton, named, words } from "../editor-markup.ts"
-import { durationOf, type FilmIndex, fpsOf, framesOf, scenesOf, sentencesOf, type Timed } from "../selection-frames.ts"
 
 export const NOTE_ROW_HEIGHT = 26
 

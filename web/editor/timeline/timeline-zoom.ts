@@ -2,8 +2,8 @@
 
 import { clamp } from "../../../contracts/values.ts"
 import { capturePointer } from "../../notes/review-redraw.ts"
+import { durationOf } from "../../notes/selection-frames.ts"
 import { type EditorContext, part } from "../editor-context.ts"
-import { durationOf } from "../selection-frames.ts"
 import { fitSelectionViewport, overviewViewport, wheelIntent, zoomViewport } from "../timeline-navigation.ts"
 
 /** In widths of the viewport. */

@@ -1,4 +1,5 @@
 // Who writes the new video: a connected account, one that is still to be connected, or the user's own agent.
+import { isDraftingProvider } from "../../agents/connect/accounts.ts"
 import { writeText } from "../../common/elements.ts"
 import { joinSentences, t } from "../../text/i18n.ts"
 import { type BriefState, controlsOf, type NewVideoConfig, type ProviderReport } from "./brief-config.ts"
@@ -11,8 +12,6 @@ const ACCOUNTS = new Map([
   ["gemini-cli", { provider: "Gemini", vendor: "Google" }],
   ["openai-compatible", { provider: "API", vendor: "API" }],
 ])
-
-export const isDraftingProvider = (name = "") => ACCOUNTS.has(name)
 
 export function draftingAllowed(state: BriefState | null | undefined): boolean {
   const { agentCli, apiKeyLlmUi } = state?.capabilities ?? {}

@@ -1,7 +1,7 @@
 // The briefs that wait for the user's agent, as cards of the sidebar.
 import { element } from "../../common/elements.ts"
+import type { Brief } from "../../common/workbench-state.ts"
 import { formatDate, t } from "../../text/i18n.ts"
-import type { Brief } from "../brief-prompt.ts"
 import type { BriefWork } from "./brief-config.ts"
 
 export type BriefActions = Record<"copy" | "remove", (brief: Brief) => unknown>

@@ -2,7 +2,8 @@
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { ToolStatus } from "../../agents/connect/accounts.ts"
 import type { ApiOptions } from "../../common/bridge-fetch.ts"
-import type { Brief, VideoIntent } from "../brief-prompt.ts"
+import type { Brief } from "../../common/workbench-state.ts"
+import type { VideoIntent } from "../brief-prompt.ts"
 
 export type BriefWork = Pick<JobRecord, "id" | "status" | "descriptionRequest">
 export type Description = { brief?: Brief; text?: string; inferred?: VideoIntent }

@@ -1,7 +1,8 @@
 // Keeps the sidebar's section of waiting briefs current.
 import { writeText } from "../../common/elements.ts"
+import type { Brief } from "../../common/workbench-state.ts"
 import { t } from "../../text/i18n.ts"
-import { type Brief, briefPrompt } from "../brief-prompt.ts"
+import { briefPrompt } from "../brief-prompt.ts"
 import { type BriefActions, renderBriefCards, SHOWN_BRIEFS, workOf } from "./brief-cards.ts"
 import { type BriefWork, controlsOf, type NewVideoConfig } from "./brief-config.ts"
 import { briefRoute } from "./brief-source.ts"

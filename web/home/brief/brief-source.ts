@@ -1,6 +1,6 @@
 // The document of the brief: a file in the page, or the staging brief that the desktop's own picker made of one.
 import { onDroppedFile } from "../../common/elements.ts"
-import type { Brief } from "../brief-prompt.ts"
+import type { Brief } from "../../common/workbench-state.ts"
 import { controlsOf, type NewVideoConfig } from "./brief-config.ts"
 
 export type Source = { file?: File; picked?: Brief }

@@ -1,8 +1,8 @@
 // A card plays on its cover while the pointer or the keyboard rests on it.
 import { byId } from "../../common/elements.ts"
+import type { SampleGroup } from "../../samples/sample-types.ts"
 import { t } from "../../text/i18n.ts"
 import type { LibraryContext } from "../library-context.ts"
-import type { SampleGroup } from "../sample-types.ts"
 import { cardOf, previewsOnHover } from "./sample-card.ts"
 import { groupAt } from "./sample-grid.ts"
 

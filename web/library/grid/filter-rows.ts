@@ -1,12 +1,12 @@
 // The four rows of choices above the grid, with what each choice would show.
 import { byId } from "../../common/elements.ts"
 import { escapeHtml } from "../../common/markup.ts"
+import { availableRecipeScenarios } from "../../samples/recipe-ui.ts"
+import { SAMPLE_CATEGORIES } from "../../samples/sample-search.ts"
+import type { SampleGroup } from "../../samples/sample-types.ts"
 import { formatNumber, t } from "../../text/i18n.ts"
 import type { Filters } from "../library-context.ts"
-import { availableRecipeScenarios } from "../recipe-ui.ts"
 import { RATIOS, ratioName, valueLabel } from "../sample-labels.ts"
-import { SAMPLE_CATEGORIES } from "../sample-search.ts"
-import type { SampleGroup } from "../sample-types.ts"
 import { hasSound, inCategory, inScenario, itemsOfRatio, matchesQuery } from "./sample-groups.ts"
 
 const CATEGORIES = ["all", ...SAMPLE_CATEGORIES.map(({ key }) => key), "other", "early"]

@@ -1,11 +1,11 @@
 // The card of one topic.
 import { byId } from "../../common/elements.ts"
 import { escapeHtml as e } from "../../common/markup.ts"
+import { recipeAdaptationLabel, recipeStartLabel, recipeSummary } from "../../samples/recipe-ui.ts"
+import { languageLabel } from "../../samples/sample-locale.ts"
+import type { SampleGroup } from "../../samples/sample-types.ts"
 import { t } from "../../text/i18n.ts"
-import { recipeAdaptationLabel, recipeStartLabel, recipeSummary } from "../recipe-ui.ts"
 import * as labels from "../sample-labels.ts"
-import { languageLabel } from "../sample-locale.ts"
-import type { SampleGroup } from "../sample-types.ts"
 
 const { text } = labels
 

@@ -1,10 +1,10 @@
 // The samples tab: its filters, its search and its cards.
 import { byId } from "../../common/elements.ts"
+import { localizedGroups } from "../../samples/sample-locale.ts"
+import type { SampleGroup } from "../../samples/sample-types.ts"
 import { formatNumber, t } from "../../text/i18n.ts"
 import type { Filters, LibraryContext } from "../library-context.ts"
 import { sceneTitle } from "../sample-labels.ts"
-import { localizedGroups } from "../sample-locale.ts"
-import type { SampleGroup } from "../sample-types.ts"
 import { drawFilterRows, filterRow, ROW_FILTERS, type Row } from "./filter-rows.ts"
 import { cardOf, sampleCard, usualHint } from "./sample-card.ts"
 import { itemsOfRatio, shownGroups } from "./sample-groups.ts"

@@ -1,9 +1,9 @@
 // The topics of the sample grid: how they are formed, filtered and ordered.
+import { matchesRecipeScenario } from "../../samples/recipe-ui.ts"
+import { CATEGORY_ID, matchesSampleQuery } from "../../samples/sample-search.ts"
+import type { Sample, SampleGroup } from "../../samples/sample-types.ts"
 import type { Filters } from "../library-context.ts"
-import { matchesRecipeScenario } from "../recipe-ui.ts"
 import { valueLabel } from "../sample-labels.ts"
-import { CATEGORY_ID, matchesSampleQuery } from "../sample-search.ts"
-import type { Sample, SampleGroup } from "../sample-types.ts"
 
 /** The catalogue's own tag values, from the most recommended on. */
 const KIND_RANK = ["上线样片", "随包模板", "模板样片", "自动配乐", "宣传短片", "澄幕介绍片", "旧内置组件"]

@@ -1,7 +1,7 @@
 // Columns hold series, and series hold samples as episodes: checked, narrowed to a language, and walked in order.
 import { isRecord } from "../../../contracts/values.ts"
-import { localizeSample, visibleLanguage } from "../sample-locale.ts"
-import type { Column, Episode, Sample, Series } from "../sample-types.ts"
+import { localizeSample, visibleLanguage } from "../../samples/sample-locale.ts"
+import type { Column, Episode, Sample, Series } from "../../samples/sample-types.ts"
 import type { ColumnMemory } from "./column-memory.ts"
 
 export type ShownColumn = Column<Episode>

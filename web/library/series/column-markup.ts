@@ -1,9 +1,9 @@
 // The overview of the columns, and the episode player's dialog.
 import { escapeHtml as e } from "../../common/markup.ts"
+import { uiSampleLanguage } from "../../samples/sample-locale.ts"
+import type { Episode, Series } from "../../samples/sample-types.ts"
 import { currentLocale } from "../../text/i18n.ts"
 import { coverMarkup, text } from "../sample-labels.ts"
-import { uiSampleLanguage } from "../sample-locale.ts"
-import type { Episode, Series } from "../sample-types.ts"
 import { nextEpisode, type Place, resumeEpisode, type ShownColumn } from "./column-catalogue.ts"
 import type { ColumnMemory } from "./column-memory.ts"
 

@@ -2,11 +2,11 @@
 import type { LiveCommand, LiveSessionAnswer } from "../../../contracts/live-protocol.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { element } from "../../common/elements.ts"
+import { isPlaybackEnd, uiSampleLanguage } from "../../samples/sample-locale.ts"
+import type { Post } from "../../samples/sample-types.ts"
 import { t } from "../../text/i18n.ts"
 import { commandPlayer, playerReport, playerSandbox } from "../player-link.ts"
-import { isPlaybackEnd, uiSampleLanguage } from "../sample-locale.ts"
 import type { Prepare } from "../sample-preparation.ts"
-import type { Post } from "../sample-types.ts"
 import type { Place } from "./column-catalogue.ts"
 import { action, clock, endCardMarkup, episodeSeconds } from "./column-markup.ts"
 

@@ -1,9 +1,9 @@
 // The dialog in which episodes play one after another: its buttons, its keys and its memory.
 import { element } from "../../common/elements.ts"
 import { browserStore } from "../../common/stored.ts"
-import { uiSampleLanguage } from "../sample-locale.ts"
+import { uiSampleLanguage } from "../../samples/sample-locale.ts"
+import type { Episode, Post } from "../../samples/sample-types.ts"
 import type { Prepare } from "../sample-preparation.ts"
-import type { Episode, Post } from "../sample-types.ts"
 import { nextEpisode, type Place, type ShownColumn } from "./column-catalogue.ts"
 import { episodeCards, episodeLanguage, playerMarkup } from "./column-markup.ts"
 import { type ColumnMemory, readColumnMemory, recordColumnWatch, writeColumnMemory } from "./column-memory.ts"

@@ -2,14 +2,9 @@
 import type { BridgeEndpoint } from "../../../contracts/agent-setup.ts"
 import { agentSetupPasteHint, copyText, createBridgeSetup } from "../../agents/agent-setup.ts"
 import type { ConnectReport } from "../../agents/connect-ai.ts"
-import {
-  type AgentConfig,
-  type AgentSetup,
-  bridgeChecks,
-  hasLegacyKey,
-  showFragment,
-} from "../../agents/setup-parts.ts"
+import { type AgentSetup, bridgeChecks, hasLegacyKey, showFragment } from "../../agents/setup-parts.ts"
 import { element } from "../../common/elements.ts"
+import type { AgentConfig } from "../../common/workbench-state.ts"
 import { catalogText } from "../../text/catalog-text.ts"
 import { t } from "../../text/i18n.ts"
 import { type LlmPreset, presetName } from "../llm-preset.ts"

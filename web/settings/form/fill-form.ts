@@ -3,8 +3,8 @@ import { isLegacyOutroVariant, outroChoice } from "../../../contracts/outro-choi
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { element } from "../../common/elements.ts"
-import { page } from "../../page.ts"
 import { t } from "../../text/i18n.ts"
+import { offers } from "../offers.ts"
 import { inferredTtsEngine, updateTtsControls } from "../voice-controls.ts"
 import { part, type SettingsForm, selectValue, setting, ttsSetting } from "./form-parts.ts"
 
@@ -34,8 +34,8 @@ function fillMusicOptions(select: HTMLSelectElement): void {
     made.append(...options)
     return options.length ? [made] : []
   }
-  const own = page.music.map(name => new Option(name, name))
-  const builtIn = page.musicLibrary.map(({ id, title }) => new Option(String(title ?? id), `library:${id}`))
+  const own = offers.music.map(name => new Option(name, name))
+  const builtIn = offers.musicLibrary.map(({ id, title }) => new Option(String(title ?? id), `library:${id}`))
   select.replaceChildren(
     new Option(t("app.settingsMusicAutomatic"), ""),
     new Option(t("app.settingsMusicNone"), "library:none"),

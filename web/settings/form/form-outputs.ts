@@ -1,13 +1,14 @@
 // The parts of a form that follow its controls.
-import { page } from "../../page.ts"
+import { openedWork } from "../../session/session.ts"
 import { formatNumber, t } from "../../text/i18n.ts"
+import { offers } from "../offers.ts"
 import { encodePath, isWorkForm, part, type SettingsForm, setting, showPreview } from "./form-parts.ts"
 
 const LONG_SECONDS = 240
 
 /** Scenes that draw themselves take no style from the settings. */
 export function updateStyleControls(form: SettingsForm): void {
-  const scenes = (isWorkForm(form) && page.draft?.scenes) || []
+  const scenes = (isWorkForm(form) && openedWork()?.draft?.scenes) || []
   const modern = scenes.filter(
     scene => ["scene.code", "external.remotion"].includes(scene.component?.id ?? "") || scene.clip,
   )
@@ -31,7 +32,7 @@ export function updateOutputs(form: SettingsForm): void {
 }
 
 export function updateVoicePreview(form: SettingsForm): void {
-  const { preview } = page.voices.find(({ name }) => name === setting(form, "voice").value) ?? {}
+  const { preview } = offers.voices.find(({ name }) => name === setting(form, "voice").value) ?? {}
   showPreview(part(form, "voice-preview"), preview ? `/${encodePath(preview.replace(/^\//, ""))}` : "")
 }
 
@@ -39,7 +40,7 @@ export function updateMusicPreview(form: SettingsForm): void {
   const { value } = setting(form, "musicFile")
   const recommended = form.musicRecommendation?.libraryId
   const choice = value === "library:none" ? "" : value || (recommended ? `library:${recommended}` : "")
-  const track = page.musicLibrary.find(({ id }) => `library:${id}` === choice)
+  const track = offers.musicLibrary.find(({ id }) => `library:${id}` === choice)
   const source = track ? `library/${encodePath(String(track.file))}` : encodeURIComponent(choice)
   showPreview(part(form, "music-preview"), source && `/music/${source}`)
   part(form, "music-credit").textContent = String(track?.attribution ?? "")

@@ -1,4 +1,5 @@
 // A drawn settings form, and how its controls are found.
+import type { Fields } from "../../../contracts/values.ts"
 
 export type SettingsForm = HTMLElement & {
   /** A data URL. */
@@ -6,6 +7,11 @@ export type SettingsForm = HTMLElement & {
   musicRecommendation?: { libraryId?: string }
   /** By engine: the voice last chosen for it. */
   ttsVoices?: Record<string, string>
+  /** Of the open work: what the controls held when they last agreed with its settings, and at their last event. */
+  collected?: string
+  noticed?: string
+  /** What the form said then. Where the work is silent it names what will be used, which nobody has chosen. */
+  said?: Fields
 }
 
 /** A select or a text area is used through what it shares with an input. */

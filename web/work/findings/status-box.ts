@@ -2,14 +2,15 @@
 import { isStoryboardValidationFailure } from "../../../contracts/environment-errors.ts"
 import { fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
 import { byId, showText } from "../../common/elements.ts"
-import { type OpenWork, page } from "../../page.ts"
+import { page } from "../../page.ts"
 import { exportRefusal, exportTaskState } from "../../progress/export-task.ts"
 import { renderMakingProgress } from "../../progress/making-progress.ts"
+import type { OpenWork, WorkSession } from "../../session/session.ts"
+import { exportStale, hasStopped, isQueued } from "../../session/work-record.ts"
 import { findingLines, knownSentence, ownWords } from "../../text/error-sentence.ts"
 import { storyboardErrorLines, storyboardHumanMessage } from "../../text/error-text.ts"
 import { t } from "../../text/i18n.ts"
 import { canOpenErrorCapabilities } from "../../views.ts"
-import { exportStale, hasStopped, isQueued } from "../work-record.ts"
 
 type Status = { label: string; working: boolean }
 type Notice = { state: "failed" | "warning" | "plain"; icon: string; message: string; details?: string }
@@ -73,7 +74,7 @@ function codeFindings(error: string | null | undefined): unknown[] {
   }
 }
 
-export function renderStatusBox(job: OpenWork, status: Status, pictured: boolean): void {
+export function renderStatusBox({ job, draft }: WorkSession, status: Status, pictured: boolean): void {
   const { exporting, retryExport } = exportTaskState(job, page.state?.tasks)
   // The steps are for a first picture; a work that is compiled again keeps its old one in sight.
   const working = status.working && !pictured && !exporting
@@ -99,7 +100,7 @@ export function renderStatusBox(job: OpenWork, status: Status, pictured: boolean
   const lacksCapability = failure && (voiceFailed || failure.capabilityId) && canOpenErrorCapabilities(failure)
   byId("cancelExportButton").hidden = !exporting
   byId("exportAgainButton").hidden = !retryExport
-  byId("useAvailableVoice").hidden = !voiceFailed || !page.draft
+  byId("useAvailableVoice").hidden = !voiceFailed || !draft
   byId("openErrorCapabilities").hidden = !lacksCapability
   byId("storyboardCorrections").hidden = !repairs
   // A description's drafts that were refused have their repair rounds, and no further try.

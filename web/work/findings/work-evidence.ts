@@ -1,5 +1,5 @@
 import { byId } from "../../common/elements.ts"
-import type { OpenWork } from "../../page.ts"
+import type { WorkSession } from "../../session/session.ts"
 import { createEvidenceLoader, projectEvidenceReady } from "./evidence.ts"
 
 let loader: ReturnType<typeof createEvidenceLoader> | undefined
@@ -8,7 +8,7 @@ export function installEvidence(): void {
   loader = createEvidenceLoader(byId("evidencePanel"))
 }
 
-export async function loadEvidence(job: OpenWork): Promise<void> {
+export async function loadEvidence({ job }: WorkSession): Promise<void> {
   await loader?.load(job.id, { projectReady: projectEvidenceReady(job) })
 }
 

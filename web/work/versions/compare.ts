@@ -1,8 +1,8 @@
 // The picture before an agent's change and the one after it, in the same player.
 import { agentComparisonContext, agentComparisonKey, createAgentComparison } from "../../agents/agent-compare.ts"
 import { byId } from "../../common/elements.ts"
-import { toast } from "../../common/toast.ts"
-import { type OpenWork, page } from "../../page.ts"
+import { report, toast } from "../../common/toast.ts"
+import { type WorkSession, whileOpen, withWork } from "../../session/session.ts"
 import { t } from "../../text/i18n.ts"
 
 // Even reaching for the storage may throw, so it is reached for only inside the controller's guards.
@@ -10,50 +10,52 @@ const comparison = createAgentComparison({
   storage: { getItem: key => localStorage.getItem(key), setItem: (key, value) => localStorage.setItem(key, value) },
 })
 
-const context = () => ({ jobId: page.currentJob?.id, live: page.live, active: !byId("projectView").hidden })
-const returnToPresent = () => comparison.restore(page.live).catch(error => toast(error.message))
+const context = ({ id, live }: WorkSession) => ({ jobId: id, live, active: !byId("projectView").hidden })
+const returnToPresent = ({ live }: WorkSession) => comparison.restore(live).catch(report)
 
-export function updateCompare(job: OpenWork | null): void {
+export function updateCompare(work: WorkSession): void {
+  const { job, live } = work
   const group = document.getElementById("liveCompare")
   if (!group) return
-  const holds = agentComparisonContext(job, context())
-  group.hidden = !comparison.visible(job, context())
-  byId("previousVersionButton").hidden = !(holds && job?.verification?.status === "failed" && agentComparisonKey(job))
+  const holds = agentComparisonContext(job, context(work))
+  group.hidden = !comparison.visible(job, context(work))
+  byId("previousVersionButton").hidden = !(holds && job.verification?.status === "failed" && agentComparisonKey(job))
   if (group.hidden) {
-    if (holds) void returnToPresent()
+    if (holds) void returnToPresent(work)
     return
   }
-  const before = page.live?.viewing === "before"
+  const before = live?.viewing === "before"
   byId("liveCompareBefore").ariaPressed = String(before)
   byId("liveCompareAfter").ariaPressed = String(!before)
   byId("liveCompareNote").textContent = before ? t("live.compareBeforeNote") : ""
 }
 
-export async function showVersion(before: boolean): Promise<void> {
-  const { currentJob: job, live } = page
-  if (!live || !agentComparisonContext(job, context()) || (before && !agentComparisonKey(job))) return
+export async function showVersion(work: WorkSession, before: boolean): Promise<void> {
+  const { job, live } = work
+  if (!live || !agentComparisonContext(job, context(work)) || (before && !agentComparisonKey(job))) return
   if (before) comparison.reveal(job)
   try {
-    const result = await live.refresh(before ? { version: job?.beforeRef?.ref } : undefined)
+    const result = await whileOpen(work, live.refresh(before ? { version: job.beforeRef?.ref } : undefined))
     if (result === "reopen") toast(t("live.compareUnavailable"))
   } catch (error) {
-    const { status, message } = error as Error & { status?: number }
-    toast(before && status === 404 ? t("live.compareMissing") : message)
+    const isMissing = before && (error as { status?: number }).status === 404
+    report(error as Error, isMissing ? () => t("live.compareMissing") : undefined)
   }
-  updateCompare(page.currentJob)
+  work.show({ refreshReview: false })
 }
 
-export async function closeCompare(): Promise<void> {
-  const job = page.currentJob
-  if (!agentComparisonContext(job, context())) return
-  comparison.dismiss(job)
-  updateCompare(job)
-  await returnToPresent()
+export async function closeCompare(work: WorkSession): Promise<void> {
+  if (!agentComparisonContext(work.job, context(work))) return
+  comparison.dismiss(work.job)
+  updateCompare(work)
+  await returnToPresent(work)
 }
 
 export function installCompare(): void {
-  byId("liveCompareBefore").addEventListener("click", () => showVersion(true))
-  byId("previousVersionButton").addEventListener("click", () => showVersion(true))
-  byId("liveCompareAfter").addEventListener("click", () => showVersion(false))
-  byId("liveCompareClose").addEventListener("click", closeCompare)
+  const onButton = (id: string, action: (work: WorkSession) => unknown) =>
+    byId(id).addEventListener("click", withWork(action))
+  onButton("liveCompareBefore", work => showVersion(work, true))
+  onButton("previousVersionButton", work => showVersion(work, true))
+  onButton("liveCompareAfter", work => showVersion(work, false))
+  onButton("liveCompareClose", closeCompare)
 }

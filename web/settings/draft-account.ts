@@ -1,12 +1,19 @@
 // Makes sure that a new video has an account that writes it.
+import { isDraftingProvider } from "../agents/connect/accounts.ts"
+import {
+  type AccountPicker,
+  type ConnectReport,
+  mountConnectAi,
+  providerList,
+  providerName,
+} from "../agents/connect-ai.ts"
 import { byId } from "../common/elements.ts"
 import { api, apiFetch, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
-import { isDraftingProvider } from "../home/brief/account-choice.ts"
-import { page } from "../page.ts"
-import { applyDesktopSetupDefaults, completeDesktopSetup } from "../settings/desktop-setup.ts"
-import { openAdvancedPanel } from "../settings/settings-dialog.ts"
-import { type AccountPicker, type ConnectReport, mountConnectAi, providerList, providerName } from "./connect-ai.ts"
+import { page, tell } from "../page.ts"
+import { applyDesktopSetupDefaults, completeDesktopSetup } from "./desktop-setup.ts"
+import { offers } from "./offers.ts"
+import { openAdvancedPanel } from "./settings-dialog.ts"
 
 const savedProvider = () => page.state?.settings?.llm?.provider
 
@@ -16,7 +23,7 @@ const availableProviders = (report?: ConnectReport) =>
     .map(providerName)
 
 /** Until the user has chosen one, an account that is ready is the better guess. */
-export const likelyProvider = () => savedProvider() ?? availableProviders(page.llmProviderReport ?? undefined)[0]
+export const likelyProvider = () => savedProvider() ?? availableProviders(offers.llmProviderReport ?? undefined)[0]
 
 export async function readProviders(): Promise<ConnectReport> {
   return { ...(await api("/api/llm/providers")), capabilities: page.state?.capabilities }
@@ -34,7 +41,7 @@ export async function saveDraftProvider(provider: string): Promise<string> {
     applyDesktopSetupDefaults()
   }
   const saved = savedProvider() ?? provider
-  page.accountPicker?.setSelection(saved)
+  offers.accountPicker?.setSelection(saved)
   return saved
 }
 
@@ -42,7 +49,7 @@ export async function saveDraftProvider(provider: string): Promise<string> {
 export async function connectForNewVideo({ force = false } = {}): Promise<string | undefined> {
   if (!(await completeDesktopSetup())) return undefined
   const report = await readProviders()
-  page.llmProviderReport = report
+  offers.llmProviderReport = report
   const ready = availableProviders(report)
   if (!force && ready.length) return ready.find(name => name === savedProvider()) ?? ready[0]
   return askForAccount(report)
@@ -62,7 +69,7 @@ function askForAccount(report: ConnectReport): Promise<string | undefined> {
       picker?.dispose()
       dialog.close()
       byId("connectAiBody").replaceChildren()
-      page.newVideo?.update()
+      tell("accounts")
       resolve(provider)
     }
 
@@ -80,7 +87,7 @@ function askForAccount(report: ConnectReport): Promise<string | undefined> {
         hasChosen = true
       },
       onChange({ selected, report: newest, busy }) {
-        if (newest) page.llmProviderReport = newest
+        if (newest) offers.llmProviderReport = newest
         if (!hasChosen || busy || !availableProviders(newest).includes(selected)) return
         saveDraftProvider(selected).then(finish, error => toast(error.message))
       },

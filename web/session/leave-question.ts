@@ -1,6 +1,6 @@
 import { byId } from "../common/elements.ts"
-import { page } from "../page.ts"
 import { t } from "../text/i18n.ts"
+import { openedWork } from "./session.ts"
 
 let question: Promise<boolean> | undefined
 
@@ -24,5 +24,5 @@ export function askInPage(message: string): Promise<boolean> {
 }
 
 export async function canLeave(): Promise<boolean> {
-  return !page.currentJob || !page.dirty || askInPage(t("app.workLeaveUnsaved"))
+  return !openedWork()?.dirty || askInPage(t("app.workLeaveUnsaved"))
 }

@@ -1,8 +1,8 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { filmOf, noteAt } from "./editor-film.fixture.ts"
-import { timelineLabel } from "./timeline/timeline-label.ts"
-import { fitSelectionViewport, noteNavigation, wheelIntent, zoomViewport } from "./timeline-navigation.ts"
+import { filmOf, noteAt } from "../editor/editor-film.fixture.ts"
+import { timelineLabel } from "../editor/timeline/timeline-label.ts"
+import { fitSelectionViewport, noteNavigation, wheelIntent, zoomViewport } from "../editor/timeline-navigation.ts"
 import { keyAction, parseTime, type Step, secondsText, seekTarget } from "./timeline-strip.ts"
 
 test("a step lands in the centre of a frame of the film", () => {

@@ -1,35 +1,25 @@
 // The way of telling that the next document gets, laid over the saved settings.
-import type { VideoSettings } from "../../contracts/settings.ts"
 import { byId } from "../common/elements.ts"
 import { page } from "../page.ts"
-import { populateSettings } from "../settings/production-form.ts"
 import { catalogText } from "../text/catalog-text.ts"
 import { t } from "../text/i18n.ts"
-
-export interface ProductionTemplate {
-  id: string
-  version: number
-  name: string
-  description: string
-  audience: string
-  strategy: { structure: string[] }
-  defaults: Partial<VideoSettings>
-}
+import { offers, type ProductionTemplate } from "./offers.ts"
+import { populateSettings } from "./production-form.ts"
 
 const select = () => byId<HTMLSelectElement>("templateSelect")
 
-export const selectedTemplate = () => page.templates.find(({ id }) => id === select().value) ?? page.templates.at(0)
+export const selectedTemplate = () => offers.templates.find(({ id }) => id === select().value) ?? offers.templates.at(0)
 
 export function fillTemplateSelect(): void {
   const option = ({ id, name, version }: ProductionTemplate) =>
     new Option(`${catalogText("template", id, "name", name)} · v${version}`, id)
-  select().replaceChildren(...page.templates.map(option))
+  select().replaceChildren(...offers.templates.map(option))
   selectSavedTemplate()
 }
 
 export function selectSavedTemplate(): void {
   const saved = page.state?.settings?.templateId
-  select().value = page.templates.find(({ id }) => id === saved)?.id ?? "general"
+  select().value = offers.templates.find(({ id }) => id === saved)?.id ?? "general"
 }
 
 export function applyTemplate(): void {
@@ -39,7 +29,7 @@ export function applyTemplate(): void {
   // The saved settings already hold the saved template's defaults, as the user has changed them since.
   const defaults = id === saved.templateId ? {} : template.defaults
   const theme = (saved.theme || defaults.theme) && { ...saved.theme, ...defaults.theme }
-  page.createBase = { ...saved, ...defaults, templateId: id, ...(theme && { theme }) }
+  offers.createBase = { ...saved, ...defaults, templateId: id, ...(theme && { theme }) }
 
   const hasNoOutro = template.defaults.brandOutro === "off"
   byId("templateDescription").textContent = t("app.settingsTemplateDescription", {
@@ -48,5 +38,5 @@ export function applyTemplate(): void {
     structure: catalogText("template", id, "structure", strategy.structure.join(" → ")),
     outro: t(hasNoOutro ? "app.settingsTemplateNoBrandOutro" : "app.settingsTemplateBrandOutroEditable"),
   })
-  populateSettings(byId("createSettings"), page.createBase, { replace: true })
+  populateSettings(byId("createSettings"), offers.createBase, { replace: true })
 }

@@ -9,7 +9,6 @@ export const SAVED_STAGE = "修改已保存，更新画面后生效"
 
 export const workRoute = (id: string, rest = "") => `/api/jobs/${encodeURIComponent(id)}${rest}`
 
-export const isOpen = (id: string | undefined) => id !== undefined && page.currentJob?.id === id
 export const isQueued = (job: Work) => page.state?.queued?.includes(job.id as string) === true
 export const isWorking = (job: Work) => isQueued(job) || ["queued", "running", "processing"].includes(job.status ?? "")
 export const isCompiled = (job: Work) => job.status === "compiled" || job.status === "done"

@@ -1,16 +1,18 @@
 // What the buttons of a task card do.
 import { showAgentRun } from "../agents/agent-host.ts"
-import { type AgentRun, CONNECT_CODES } from "../agents/agent-run-text.ts"
+import { CONNECT_CODES } from "../agents/agent-run-text.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
+import type { AgentRun } from "../common/workbench-state.ts"
 import { page } from "../page.ts"
+import { type TaskCard, viewTarget } from "../progress/task-dock.ts"
 import { refresh } from "../refresh.ts"
+import { openedWork } from "../session/session.ts"
+import { workRoute } from "../session/work-record.ts"
 import { selectJob } from "../work/open-work.ts"
 import { focusSeconds } from "../work/returning.ts"
 import { stopLive } from "../work/work-player.ts"
-import { isOpen, workRoute } from "../work/work-record.ts"
-import { type TaskCard, viewTarget } from "./task-dock.ts"
 
 export async function openTaskCard(card: TaskCard): Promise<void> {
   const { jobId, focus, autoplay } = viewTarget(card)
@@ -18,7 +20,8 @@ export async function openTaskCard(card: TaskCard): Promise<void> {
     const seconds = await focusSeconds(jobId, focus)
     // Not before the user has agreed to leave their edits. Only a player that starts claims the request.
     const beforePresent = () => {
-      if (isOpen(jobId)) stopLive()
+      const work = openedWork()
+      if (work?.id === jobId) stopLive(work)
       page.liveDeepLink = jobId
       page.liveDeepLinkSeconds = seconds ?? null
     }

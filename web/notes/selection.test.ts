@@ -1,7 +1,7 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
+import { filmOf, noteAt } from "../editor/editor-film.fixture.ts"
 import { t } from "../text/i18n.ts"
-import { filmOf, noteAt } from "./editor-film.fixture.ts"
 import {
   matchElement,
   normalizeSelection,

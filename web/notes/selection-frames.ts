@@ -4,7 +4,7 @@ import type { PickRect } from "../../contracts/note-time.ts"
 import { NOTE_SCOPES, type NoteScope } from "../../contracts/review-note.ts"
 import type { TimelineIndex, TimelineScene, TimelineSentence } from "../../contracts/timeline-index.ts"
 import { clamp, isFiniteNumber } from "../../contracts/values.ts"
-import type { SourceRecord } from "../notes/review-source.ts"
+import type { SourceRecord } from "./review-source.ts"
 
 export const SCOPES = NOTE_SCOPES
 export type Scope = NoteScope

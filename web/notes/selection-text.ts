@@ -3,6 +3,7 @@ import { notesForAgents } from "../../contracts/note-origin.ts"
 import type { NoteOrigin } from "../../contracts/review-note.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
 import type { TimelineScene } from "../../contracts/timeline-index.ts"
+import { formatList, formatNumber, t } from "../text/i18n.ts"
 import {
   externalRemotionLocation,
   externalRemotionSource,
@@ -10,8 +11,7 @@ import {
   type RemotionRecord,
   type SourceRecord,
   sourceVideoLocation,
-} from "../notes/review-source.ts"
-import { formatList, formatNumber, t } from "../text/i18n.ts"
+} from "./review-source.ts"
 import {
   cleanText,
   componentProps,
