@@ -6,7 +6,18 @@ import { parseSync } from "oxc-parser"
 import { ROOT, sources } from "./esbuild.mjs"
 
 /** Here no failure may bring its own sentence any more. */
-const CONVERTED = ["contracts/", "service/production/"]
+const CONVERTED = [
+  "contracts/",
+  "service/assets/",
+  "service/documents/",
+  "service/live/",
+  "service/narration/",
+  "service/notes/",
+  "service/opening/",
+  "service/production/",
+  "service/tasks/",
+  "service/workspace/",
+]
 
 const ROOMS = /^(service|contracts|desktop|cli)\//
 const MAKERS = /^(errorSaying|failure|refus(e|al|ed)|badInput|fail|(bad|invalid|unusable)[A-Z]\w*|\w*(Error|Refusal))$/

@@ -3,7 +3,7 @@ import { copyFile, lstat } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { sha256OfFile } from "../base/disk/digest.ts"
 import { exists, realFolder, writeWhole } from "./asset-files.ts"
-import { type AssetRecord, storedName } from "./asset-rules.ts"
+import { type AssetRecord, storedName, storeFault } from "./asset-rules.ts"
 
 const fallbackName = ({ id }: AssetRecord) => `${id}.fallback.png`
 
@@ -16,13 +16,13 @@ export function placedIn(folder: string, record: AssetRecord): AssetRecord {
 export async function verifiedFile(folder: string, record: AssetRecord): Promise<string> {
   const file = join(folder, storedName(record))
   const found = await lstat(file)
-  if (!found.isFile()) throw new Error("素材必须是本地普通文件")
+  if (!found.isFile()) throw storeFault("ASSET_NOT_PLAIN_FILE")
   if (record.format === "mp4" || record.format === "wav") {
     if ((await sha256OfFile(file)) === record.normalizedSha256) return file
-    throw new Error("视频或音频内容与来源记录不一致，请重新导入")
+    throw storeFault("MEDIA_RECORD_MISMATCH")
   }
-  if (found.size !== record.bytes) throw new Error("素材内容与来源记录不一致，请重新导入")
-  if ((await sha256OfFile(file)) !== record.sha256) throw new Error("图片内容与来源记录不一致，请重新导入")
+  if (found.size !== record.bytes) throw storeFault("ASSET_RECORD_MISMATCH")
+  if ((await sha256OfFile(file)) !== record.sha256) throw storeFault("IMAGE_RECORD_MISMATCH")
   return file
 }
 

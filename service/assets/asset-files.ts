@@ -3,11 +3,12 @@ import { randomBytes } from "node:crypto"
 import { copyFile, link, lstat, mkdir, open, rename, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { basename, dirname, extname, join, resolve } from "node:path"
+import { type ErrorKey, refusal } from "../../contracts/failure.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { inTemporaryFolder } from "../base/disk/pending.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
 import { codeOf } from "../base/messages/failure.ts"
-import { badInput } from "./asset-rules.ts"
+import { storeFault } from "./asset-rules.ts"
 
 export const storeFolder = () => join(publicDir(), "assets")
 
@@ -18,13 +19,13 @@ export const exists = async (path: string) => (await unlessMissing(lstat(path)))
 /** Makes the folder when it is missing. A link could lead what is written anywhere. */
 export async function realFolder(folder: string): Promise<string> {
   if (!(await exists(folder))) await mkdir(folder, { recursive: true })
-  if (!(await lstat(folder)).isDirectory()) throw new Error("素材目录必须是本地目录，不能使用符号链接")
+  if (!(await lstat(folder)).isDirectory()) throw storeFault("ASSET_STORE_LINKED")
   return folder
 }
 
 /** Absolute, so that no media tool takes it for an option or an address. */
-export function localPath(file: unknown, refusal: string): string {
-  if (typeof file !== "string" || /^[a-z][a-z0-9+.-]*:\/\//i.test(file)) throw badInput(refusal)
+export function localPath(file: unknown, otherwise: ErrorKey): string {
+  if (typeof file !== "string" || /^[a-z][a-z0-9+.-]*:\/\//i.test(file)) throw refusal(otherwise)
   return resolve(file)
 }
 
@@ -39,9 +40,9 @@ export function underPlainName<T>(file: string, read: (file: string) => Promise<
 }
 
 /** Of a regular file that is neither empty nor too large. */
-export async function checkedSize(file: string, limit: number, refusal: string): Promise<number> {
+export async function checkedSize(file: string, limit: number, otherwise: ErrorKey): Promise<number> {
   const found = await lstat(file)
-  if (!found.isFile() || found.size < 1 || found.size > limit) throw badInput(refusal)
+  if (!found.isFile() || found.size < 1 || found.size > limit) throw refusal(otherwise)
   return found.size
 }
 

@@ -1,5 +1,6 @@
 // Videos and sounds become assets in one form that every renderer plays. Each content is converted only once.
 import { dirname, join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { probe, run, writeJson } from "../base/common.ts"
 import { sha256OfFile } from "../base/disk/digest.ts"
 import type { MediaInfo, MediaStream } from "../base/processes/run-program.ts"
@@ -8,7 +9,6 @@ import { checkRecord, recordFile } from "./asset-record.ts"
 import {
   ASSET_LIMITS,
   type AssetRecord,
-  badInput,
   isPixelCount,
   refuseDamaged,
   VIDEO_FPS,
@@ -24,7 +24,7 @@ const AAC = ["-c:a", "aac", "-b:a", "192k"]
 const LEVEL = "aformat=channel_layouts=stereo,loudnorm=I=-18:TP=-2:LRA=11"
 const LEVELLED_WAV = ["-af", LEVEL, "-ar", "48000", "-ac", "2", "-c:a", "pcm_s16le"]
 
-const unusable = (cause?: unknown) => new Error("视频转码结果无效", { cause })
+const unusable = (cause?: unknown) => refusal("CLIP_CONVERSION_FAILED", { cause })
 
 export async function importVideoAsset(
   file: string,
@@ -32,9 +32,9 @@ export async function importVideoAsset(
   { fps = 30 }: { fps?: number } = {},
 ): Promise<AssetRecord> {
   const metadata = validateMetadata(given)
-  const source = localPath(file, "请选择本地视频文件")
-  const bytes = await checkedSize(source, ASSET_LIMITS.videoBytes, "视频必须是本地普通文件，大小不超过 500 MB")
-  if (!VIDEO_FPS.includes(fps)) throw badInput("视频转码帧率仅支持 24、25、30 或 60")
+  const source = localPath(file, "CLIP_FILE_REQUIRED")
+  const bytes = await checkedSize(source, ASSET_LIMITS.videoBytes, "CLIP_FILE_INVALID")
+  if (!VIDEO_FPS.includes(fps)) throw refusal("CLIP_FPS_UNSUPPORTED")
   const picture = checkedPicture(await probe(source).catch(refuseDamaged))
 
   const sha256 = await sha256OfFile(source)
@@ -65,24 +65,24 @@ export async function importVideoAsset(
 
 function checkedPicture({ streams, format }: MediaInfo): MediaStream {
   const picture = streams.find(isMovingPicture)
-  if (!picture) throw badInput("视频没有可用的视频流")
-  if (isProtected({ streams, format })) throw badInput("不支持受 DRM 或加密保护的视频")
+  if (!picture) throw refusal("CLIP_PICTURE_MISSING")
+  if (isProtected({ streams, format })) throw refusal("CLIP_PROTECTED")
   const seconds = Number(format.duration) || Number(picture.duration)
-  if (!Number.isFinite(seconds) || seconds <= 0) throw badInput("视频时长无效")
-  if (seconds > ASSET_LIMITS.videoSeconds) throw badInput("单段视频最长 60 秒；请先明确入出点或拆分素材")
-  if (!isPixelCount(picture.width) || !isPixelCount(picture.height)) throw badInput("视频尺寸无效")
+  if (!Number.isFinite(seconds) || seconds <= 0) throw refusal("CLIP_LENGTH_INVALID")
+  if (seconds > ASSET_LIMITS.videoSeconds) throw refusal("CLIP_TOO_LONG")
+  if (!isPixelCount(picture.width) || !isPixelCount(picture.height)) throw refusal("CLIP_SIZE_INVALID")
   return picture
 }
 
 export async function importAudioAsset(file: string, given: unknown = {}): Promise<AssetRecord> {
   const metadata = validateMetadata(given)
-  const source = localPath(file, "请选择本地音频文件")
-  const bytes = await checkedSize(source, ASSET_LIMITS.audioBytes, "音频必须是本地普通文件，大小不超过 100 MB")
+  const source = localPath(file, "AUDIO_CLIP_REQUIRED")
+  const bytes = await checkedSize(source, ASSET_LIMITS.audioBytes, "AUDIO_CLIP_FILE_INVALID")
   const { streams, format } = await probe(source).catch(refuseDamaged)
-  if (!streams.some(isSound)) throw badInput("文件中没有音轨")
+  if (!streams.some(isSound)) throw refusal("AUDIO_TRACK_MISSING")
   const seconds = Number(format.duration)
   if (!(seconds > 0 && seconds <= ASSET_LIMITS.audioSeconds)) {
-    throw badInput("幕内音频最长 300 秒；背景音乐请用“导入音乐”")
+    throw refusal("AUDIO_CLIP_TOO_LONG")
   }
 
   const sha256 = await sha256OfFile(source)

@@ -1,10 +1,18 @@
 // A record lies where anybody can edit it, and paths are built from it: it is checked whenever it is read.
 import { lstat } from "node:fs/promises"
 import { join } from "node:path"
+import { errorSaying, sentenceOf } from "../../contracts/failure.ts"
 import { assetIdSchema } from "../../contracts/keys.ts"
 import { type Fields, isFiniteNumber, isRecord } from "../../contracts/values.ts"
 import { messageOf, readJson } from "../base/common.ts"
-import { ASSET_LIMITS, type AssetRecord, EXTENSIONS, validateDimensions, validateMetadata } from "./asset-rules.ts"
+import {
+  ASSET_LIMITS,
+  type AssetRecord,
+  EXTENSIONS,
+  storeFault,
+  validateDimensions,
+  validateMetadata,
+} from "./asset-rules.ts"
 
 /** Converting makes a clip or a sound a little longer than its source. */
 const TOLERANCE_SECONDS = 1
@@ -17,23 +25,23 @@ export const recordFile = (folder: string, id: string) => join(folder, `${id}.js
 
 export async function readRecord(folder: string, id: string): Promise<AssetRecord> {
   const file = recordFile(folder, id)
-  if (!(await lstat(file)).isFile()) throw new Error("图片来源记录必须是本地普通文件")
+  if (!(await lstat(file)).isFile()) throw storeFault("IMAGE_RECORD_NOT_FILE")
   return checkRecord(await readJson(file), id)
 }
 
 export function checkRecord(record: unknown, id: string): AssetRecord {
-  if (!isRecord(record) || record.id !== id || !hasBasics(record)) throw new Error("素材来源记录无效")
+  if (!isRecord(record) || record.id !== id || !hasBasics(record)) throw storeFault("ASSET_RECORD_INVALID")
   const { format, file, fallback } = record
-  if (file !== undefined && !matches(/^[a-f0-9]{64}-(?:24|25|60)\.mp4$/, file)) throw new Error("视频来源记录无效")
-  if (fallback !== undefined && fallback !== null && !isFallbackOf(id, fallback)) throw new Error("SVG 来源记录无效")
+  if (file !== undefined && !matches(/^[a-f0-9]{64}-(?:24|25|60)\.mp4$/, file)) throw storeFault("CLIP_RECORD_INVALID")
+  if (fallback !== undefined && fallback !== null && !isFallbackOf(id, fallback)) throw storeFault("SVG_RECORD_INVALID")
   const isPlayed = format === "mp4" || format === "wav"
-  if (isPlayed && !isPlayable(record)) throw new Error("视频或音频来源记录无效")
+  if (isPlayed && !isPlayable(record)) throw storeFault("MEDIA_RECORD_INVALID")
   try {
     if (!isPlayed) validateDimensions(record.width, record.height)
     return { ...record, metadata: validateMetadata(record.metadata) } as AssetRecord
   } catch (cause) {
     // Here it is the store's fault, not that of whoever asks.
-    throw new Error(messageOf(cause), { cause })
+    throw errorSaying(messageOf(cause), { ...sentenceOf(cause), status: 409, cause })
   }
 }
 

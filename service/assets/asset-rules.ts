@@ -1,7 +1,7 @@
 // What an asset is, and what the store takes.
+import { type ErrorKey, refusal } from "../../contracts/failure.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
-import { failure } from "../base/messages/failure.ts"
 
 const MIB = 1024 * 1024
 
@@ -55,13 +55,13 @@ export type AssetRecord = {
   createdAt: string
 }
 
-/** For what the user must change: it is shown as it is. */
-export const badInput = (message: string): Error => failure(message, { status: 400 })
+/** The store is at fault, not what was asked: once its files are put right, the same can be asked again. */
+export const storeFault = (key: ErrorKey) => refusal(key, { status: 409 })
 
 /** For the failure of a tool that reads the user's file. One that is missing or was stopped says nothing of the file. */
 export function refuseDamaged(cause: unknown): never {
   if (!/执行失败 \(\d+\)/.test(messageOf(cause))) throw cause
-  throw failure("文件已损坏或不完整，无法读取", { status: 400, cause })
+  throw refusal("ASSET_DAMAGED", { cause })
 }
 
 export function assetKind({ format }: { format: string }): AssetKind {
@@ -79,17 +79,15 @@ export const isPixelCount = (side: unknown): side is number => Number.isInteger(
 
 export function validateDimensions(width: unknown, height: unknown): Size {
   if (isPixelCount(width) && isPixelCount(height) && width * height <= ASSET_LIMITS.pixels) return { width, height }
-  const message = "图片像素总量不能超过 2000 万"
-  throw isPixelCount(width) && isPixelCount(height) ? oversized(message, { width, height }) : badInput(message)
+  throw isPixelCount(width) && isPixelCount(height) ? oversized({ width, height }) : refusal("IMAGE_TOO_MANY_PIXELS")
 }
 
 /** Most cameras take larger pictures: whoever brings one is told its size, and which one fits. */
-function oversized(message: string, { width, height }: Size): Error {
+function oversized({ width, height }: Size): Error {
   const scale = Math.sqrt(ASSET_LIMITS.pixels / (width * height))
   const fitting = [width, height].map(side => Math.max(1, Math.floor(side * scale))).join(" × ")
   const [megapixels, limit] = [width * height, ASSET_LIMITS.pixels].map(pixels => Number((pixels / 1e6).toFixed(1)))
-  return failure(message, {
-    status: 400,
+  return refusal("IMAGE_TOO_MANY_PIXELS", {
     errorKey: "IMAGE_OVERSIZED",
     params: { width, height, megapixels, limit, fitting },
     hint: `这张图片是 ${width} × ${height}。先缩小到 ${fitting} 以内再导入。`,
@@ -101,13 +99,15 @@ const TEXT_LIMITS = { url: 2000, title: 2000, credit: 2000, license: 2000, descr
 
 export function validateMetadata(given: unknown = {}): AssetMetadata {
   if (!isRecord(given) || Object.keys(given).some(key => key !== "kind" && !Object.hasOwn(TEXT_LIMITS, key))) {
-    throw badInput("图片来源字段无效")
+    throw refusal("IMAGE_SOURCE_FIELDS_INVALID")
   }
   const { kind = "local" } = given
-  if (kind !== "local" && kind !== "web" && kind !== "figma") throw badInput("图片来源应为 Figma、网络或本地")
+  if (kind !== "local" && kind !== "web" && kind !== "figma") throw refusal("IMAGE_SOURCE_KIND_INVALID")
   const texts = Object.entries(TEXT_LIMITS).map(([field, limit]) => {
     const { [field]: text = "" } = given
-    if (typeof text !== "string" || text.length > limit) throw badInput(`图片 ${field} 说明过长或格式无效`)
+    if (typeof text !== "string" || text.length > limit) {
+      throw refusal("IMAGE_SOURCE_TEXT_INVALID", { params: { field } })
+    }
     return [field, text.trim()]
   })
   const metadata: AssetMetadata = { kind, ...Object.fromEntries(texts) }
@@ -116,9 +116,9 @@ export function validateMetadata(given: unknown = {}): AssetMetadata {
 }
 
 function checkAddress(address: string): void {
-  if (!URL.canParse(address)) throw badInput("图片来源网址需要完整的 HTTP 或 HTTPS 地址")
+  if (!URL.canParse(address)) throw refusal("IMAGE_SOURCE_URL_INVALID")
   const { protocol, username, password } = new URL(address)
   if (!/^https?:$/.test(protocol) || username || password) {
-    throw badInput("图片来源网址需要不含登录信息的 HTTP 或 HTTPS 地址")
+    throw refusal("IMAGE_SOURCE_URL_LOGIN")
   }
 }

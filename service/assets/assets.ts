@@ -1,6 +1,7 @@
 // The gate through which pictures become assets: one file and one record each, below the public folder.
 import { readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { hexColorSchema } from "../../contracts/keys.ts"
 import { run, writeJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
@@ -18,7 +19,6 @@ import {
   ASSET_LIMITS,
   type AssetMetadata,
   type AssetRecord,
-  badInput,
   type Size,
   storedName,
   validateMetadata,
@@ -37,12 +37,12 @@ const FALLBACK_PIXELS = 1024
 
 export async function importAsset(file: string, given: unknown = {}): Promise<AssetRecord> {
   const metadata = validateMetadata(given)
-  const path = localPath(file, "请选择本地图片文件")
-  await checkedSize(path, ASSET_LIMITS.bytes, "图片必须是本地普通文件，大小不超过 20 MB")
+  const path = localPath(file, "IMAGE_LOCAL_FILE_REQUIRED")
+  await checkedSize(path, ASSET_LIMITS.bytes, "IMAGE_FILE_INVALID")
   const bytes = await readFile(path)
-  if (bytes.length > ASSET_LIMITS.bytes) throw badInput("图片大小不超过 20 MB")
+  if (bytes.length > ASSET_LIMITS.bytes) throw refusal("IMAGE_TOO_LARGE")
   const format = pictureFormat(bytes)
-  if (!format) throw badInput("仅支持真实 PNG、JPEG、WebP 图片或 SVG，不按文件扩展名判断")
+  if (!format) throw refusal("IMAGE_TYPE_UNSUPPORTED")
   if (format === "svg") return storeSvg(bytes, metadata)
   const size = await (format === "webp"
     ? checkWebp(bytes)
@@ -56,7 +56,7 @@ export async function importBundledIcon(name: unknown, color: unknown = "#F5F4EC
     .toLowerCase()
   const icon = findIcon(plain) ?? findIcon(`${plain}-fill`) ?? findIcon(plain.replace(/-fill$/, ""))
   if (!icon) throw Object.assign(iconNotFound(plain), { status: 400 })
-  if (!hexColorSchema.safeParse(color).success) throw badInput("图标颜色请使用六位十六进制颜色")
+  if (!hexColorSchema.safeParse(color).success) throw refusal("ICON_COLOR_INVALID")
   const root = `<svg xmlns="${SVG_NAMESPACE}" viewBox="${icon.viewBox}" width="512" height="512">`
   const origin = { title: icon.name, credit: "Bootstrap Icons", license: "MIT", description: `随包图标 ${icon.name}` }
   return storeSvg(Buffer.from(`${root}<path fill="${color}" d="${icon.path}"/></svg>`), validateMetadata(origin))
@@ -64,10 +64,10 @@ export async function importBundledIcon(name: unknown, color: unknown = "#F5F4EC
 
 async function storeSvg(source: Buffer, metadata: AssetMetadata): Promise<AssetRecord> {
   const { svg, isBlank, ...size } = sanitizeSvg(source.toString("utf8"))
-  if (isBlank) throw badInput("SVG 中没有可以显示的图形")
+  if (isBlank) throw refusal("SVG_BLANK")
   const bytes = Buffer.from(svg)
   // Escaping makes it longer, and a record beyond the limit could not be read again.
-  if (bytes.length > ASSET_LIMITS.bytes) throw badInput("图片大小不超过 20 MB")
+  if (bytes.length > ASSET_LIMITS.bytes) throw refusal("IMAGE_TOO_LARGE")
   const stored = await storePicture(bytes, "svg", size)
   // Whoever cannot draw an SVG takes the twin; an asset is whole without it.
   const fallback = process.platform === "darwin" ? await storePngTwin(stored.id, svg, size).catch(() => null) : null

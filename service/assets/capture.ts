@@ -36,10 +36,10 @@ export async function capture(asked: Partial<CaptureOptions>, machine: Machine =
   const options = validateOptions(asked)
   const { mode, name, image, audio, fit } = options
   if (platform !== "darwin" && MAC_ONLY_MODES.includes(mode))
-    throw captureError("UNSUPPORTED_PLATFORM", "仅 macOS 支持直接录屏、截图与模拟器捕获", ELSEWHERE_HINT)
+    throw captureError("UNSUPPORTED_PLATFORM", { hint: ELSEWHERE_HINT })
   await realDirectory(storeFolder())
   const folder = join(await realDirectory(resolve(dataDir(), "capture")), name)
-  if (!(await madeFolder(folder))) throw captureError("NAME_EXISTS", "名称已存在；请换一个 --name，已有文件不会覆盖")
+  if (!(await madeFolder(folder))) throw captureError("NAME_EXISTS")
 
   const raw = await mkdtemp(join(folder, "raw-"))
   try {
@@ -87,8 +87,7 @@ async function madeFolder(path: string): Promise<boolean> {
 export async function realDirectory(path: string): Promise<string> {
   if (dirname(path) !== path) await realDirectory(dirname(path))
   if (!(await exists(path))) await madeFolder(path)
-  if (!(await lstat(path)).isDirectory())
-    throw captureError("UNSAFE_DIRECTORY", "输出目录必须是普通目录，不能经过符号链接")
+  if (!(await lstat(path)).isDirectory()) throw captureError("UNSAFE_DIRECTORY")
   return path
 }
 

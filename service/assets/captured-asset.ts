@@ -1,8 +1,9 @@
 // A screenshot or a recording becomes an asset, with a scene that shows it and can be pasted into a storyboard.
+import { refusal } from "../../contracts/failure.ts"
 import { recordKeySchema } from "../../contracts/keys.ts"
 import type { Scene } from "../../contracts/storyboard.ts"
 import { importVideoAsset } from "./asset-media.ts"
-import { ASSET_LIMITS, type AssetRecord, badInput } from "./asset-rules.ts"
+import { ASSET_LIMITS, type AssetRecord } from "./asset-rules.ts"
 import { importAsset } from "./assets.ts"
 
 type Fit = "contain" | "cover"
@@ -30,7 +31,7 @@ export async function registerLocalAsset(file: string, options: CaptureOptions):
   const isName = recordKeySchema.safeParse(name).success && /^[A-Za-z0-9].{0,59}$/.test(name)
   const areChoices =
     ["image", "video"].includes(kind) && ["keep", "duck", "mute"].includes(audio) && ["contain", "cover"].includes(fit)
-  if (!isName || !areChoices) throw badInput("本地素材片段参数无效")
+  if (!isName || !areChoices) throw refusal("ASSET_SCENE_OPTIONS_INVALID")
   if (kind === "video") return recording(await importVideoAsset(file, metadata), { name, audio, fit })
   return screenshot(await importAsset(file, metadata), name, fit)
 }

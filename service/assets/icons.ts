@@ -1,6 +1,6 @@
 // The icons that come with the application, found by their name or by words in English and Chinese.
 import icons from "../../capabilities/shared/icons/bootstrap-filled.json"
-import { failure } from "../base/messages/failure.ts"
+import { failure } from "../../contracts/failure.ts"
 
 export type Icon = { name: string; keywords: string[]; viewBox: string; path: string }
 
@@ -19,7 +19,7 @@ export function findIcon(name: unknown): Icon | undefined {
 
 export function iconNotFound(name: unknown): Error {
   const hint = "请先用 search_icons（或 node tools/run.mjs icon-search 关键词）查找实心图标的名称。"
-  return failure(`未找到随包图标：${name}`, { code: "ICON_NOT_FOUND", hint })
+  return failure("ICON_NOT_FOUND", { params: { name: String(name) }, hint })
 }
 
 export function resolveIcon(name: unknown): Icon {

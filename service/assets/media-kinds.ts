@@ -1,9 +1,10 @@
 // What a file is, by what it begins with. Its ending says nothing.
 import { open } from "node:fs/promises"
+import { refusal } from "../../contracts/failure.ts"
 import { probe } from "../base/common.ts"
 import type { MediaInfo, MediaStream } from "../base/processes/run-program.ts"
 import { localPath } from "./asset-files.ts"
-import { type AssetKind, badInput, refuseDamaged } from "./asset-rules.ts"
+import { type AssetKind, refuseDamaged } from "./asset-rules.ts"
 
 export type PictureFormat = "png" | "jpeg" | "webp" | "svg"
 
@@ -35,7 +36,7 @@ function isEncrypted(stream: MediaStream): boolean {
 }
 
 export async function sniffMedia(file: string): Promise<AssetKind> {
-  const path = localPath(file, "请选择本地素材文件")
+  const path = localPath(file, "ASSET_LOCAL_FILE_REQUIRED")
   const head = await readHead(path)
   const picture = pictureFormat(head)
   if (picture) return picture === "svg" ? "svg" : "image"
@@ -47,9 +48,7 @@ export async function sniffMedia(file: string): Promise<AssetKind> {
     if (streams.some(isMovingPicture)) return "video"
     if (streams.some(isSound)) return "audio"
   }
-  throw badInput(
-    "无法识别的素材：支持 PNG/JPEG/WebP/SVG 图片、MP4/MOV/WebM/MKV 视频与 MP3/WAV/M4A/AAC/OGG/FLAC 音频（按文件内容判断）",
-  )
+  throw refusal("ASSET_TYPE_UNKNOWN")
 }
 
 export async function readHead(file: string): Promise<Buffer> {

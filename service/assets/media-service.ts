@@ -1,6 +1,7 @@
 // Media that users bring along, the same through every door: background music, assets of any kind, icons.
 import { copyFile, mkdir, readdir, rename, rm } from "node:fs/promises"
 import { basename, dirname, extname, join, resolve } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { messageOf, probe } from "../base/common.ts"
 import { sha256OfFile } from "../base/disk/digest.ts"
 import { publicDir } from "../base/disk/paths.ts"
@@ -8,7 +9,7 @@ import { codeOf } from "../base/messages/failure.ts"
 import type { MediaInfo } from "../base/processes/run-program.ts"
 import { checkedSize, writeWhole } from "./asset-files.ts"
 import { importAudioAsset, importVideoAsset } from "./asset-media.ts"
-import { type AssetRecord, badInput } from "./asset-rules.ts"
+import type { AssetRecord } from "./asset-rules.ts"
 import { importAsset, importBundledIcon } from "./assets.ts"
 import { type Icon, searchIcons } from "./icons.ts"
 import { isSound, sniffMedia } from "./media-kinds.ts"
@@ -16,7 +17,7 @@ import { isSound, sniffMedia } from "./media-kinds.ts"
 export const MUSIC_EXTENSIONS = [".mp3", ".m4a", ".wav", ".aac", ".ogg", ".flac"]
 export const MUSIC_MAX_BYTES = 80 * 1024 * 1024
 
-const FAMILIES = { image: "图片", video: "视频", audio: "音频" }
+const OTHER_FAMILY = { image: "ASSET_IS_IMAGE", video: "ASSET_IS_VIDEO", audio: "ASSET_IS_AUDIO" } as const
 
 export interface MusicImport {
   /** What `musicFile` holds in a work's settings. */
@@ -61,10 +62,10 @@ export async function importUserMusic(
   { originalName = basename(file), move = false }: { originalName?: string; move?: boolean } = {},
 ): Promise<MusicImport> {
   const extension = extname(originalName).toLowerCase()
-  if (!MUSIC_EXTENSIONS.includes(extension)) throw badInput("音乐支持 MP3、M4A、WAV、AAC、OGG、FLAC")
-  const bytes = await checkedSize(file, MUSIC_MAX_BYTES, "音乐必须是本地普通文件，大小不超过 80 MB")
+  if (!MUSIC_EXTENSIONS.includes(extension)) throw refusal("AUDIO_UNSUPPORTED")
+  const bytes = await checkedSize(file, MUSIC_MAX_BYTES, "AUDIO_FILE_INVALID")
   const info = await probeReadable(file)
-  if (!info?.streams.some(isSound)) throw badInput("文件中没有音轨")
+  if (!info?.streams.some(isSound)) throw refusal("AUDIO_TRACK_MISSING")
 
   const sha256 = await sha256OfFile(file)
   const ending = `-${sha256.slice(0, 12)}${extension}`
@@ -99,11 +100,11 @@ function stemOf(name: string): string {
 export async function importUserAsset(
   file: string,
   metadata: unknown = {},
-  { fps = 30, expect }: { fps?: number; expect?: keyof typeof FAMILIES } = {},
+  { fps = 30, expect }: { fps?: number; expect?: keyof typeof OTHER_FAMILY } = {},
 ): Promise<AssetRecord> {
   const kind = await sniffMedia(file)
   const family = kind === "svg" ? "image" : kind
-  if (expect && expect !== family) throw badInput(`这个文件是${FAMILIES[family]}，请用对应的导入入口`)
+  if (expect && expect !== family) throw refusal(OTHER_FAMILY[family])
   if (family === "video") return importVideoAsset(file, metadata, { fps })
   return family === "audio" ? importAudioAsset(file, metadata) : importAsset(file, metadata)
 }

@@ -1,8 +1,9 @@
 // A picture is taken only when it has been decoded once, and decoded only when its size is known to be bearable.
+import { refusal } from "../../contracts/failure.ts"
 import { probe, ROOT, run } from "../base/common.ts"
 import type { MediaInfo } from "../base/processes/run-program.ts"
 import { resolveImageTools } from "../render/renderer/render-paths.ts"
-import { badInput, refuseDamaged, type Size, validateDimensions } from "./asset-rules.ts"
+import { refuseDamaged, type Size, validateDimensions } from "./asset-rules.ts"
 import { webpDimensions } from "./webp.ts"
 
 /** Several threads would read on past the picture, and fail at what phones and editors append to it. */
@@ -13,7 +14,7 @@ export async function checkPngOrJpeg(file: string, format: "png" | "jpeg"): Prom
   const { streams } = await probe(file).catch(refuseDamaged)
   // Of a damaged picture the probe tells no size.
   if (!isSingle(streams, format === "png" ? "png" : "mjpeg") || !streams[0].width) {
-    throw badInput("图片编码无效；仅支持静态 PNG、JPEG 或 WebP")
+    throw refusal("IMAGE_DAMAGED")
   }
   const size = validateDimensions(streams[0].width, streams[0].height)
   await run("ffmpeg", [...STRICTLY, "-i", file, ...FIRST_FRAME]).catch(refuseDamaged)
@@ -28,7 +29,7 @@ export async function checkWebp(bytes: Buffer): Promise<Size> {
   const { stdout } = await run(ffprobe, ["-v", "error", "-show_streams", "-of", "json", ...source], { input: bytes })
   const { streams }: MediaInfo = JSON.parse(stdout)
   if (!isSingle(streams, "webp") || streams[0].width !== size.width || streams[0].height !== size.height) {
-    throw badInput("WebP 图片编码或尺寸无效")
+    throw refusal("WEBP_UNREADABLE")
   }
   await run(ffmpeg, [...STRICTLY, ...source, ...FIRST_FRAME], { input: bytes }).catch(refuseDamaged)
   return size

@@ -2,6 +2,7 @@
 // the store afterwards changes a film.
 import { readdir } from "node:fs/promises"
 import { basename, join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { recordKeySchema } from "../../contracts/keys.ts"
 import type { ClipMediaAsset, SceneMediaAsset } from "../../contracts/project.ts"
 import { MAX_SCENE_ASSETS, sceneAssetSelectionSchema } from "../../contracts/settings.ts"
@@ -13,7 +14,7 @@ import { unlessMissing } from "../base/disk/unless-missing.ts"
 import { copyVerified, placedIn } from "./asset-copies.ts"
 import { exists, realFolder, storeFolder } from "./asset-files.ts"
 import { isAssetId, readRecord, recordFile } from "./asset-record.ts"
-import { type AssetKind, type AssetRecord, assetKind, badInput } from "./asset-rules.ts"
+import { type AssetKind, type AssetRecord, assetKind } from "./asset-rules.ts"
 
 export { registerLocalAsset } from "./captured-asset.ts"
 
@@ -45,10 +46,10 @@ export async function listAssets(): Promise<ListedAsset[]> {
 }
 
 export async function pinAsset(id: string): Promise<ListedAsset> {
-  if (!isAssetId(id)) throw badInput("图片编号无效")
+  if (!isAssetId(id)) throw refusal("IMAGE_ID_INVALID")
   const origin = await sourceFolder(id)
   const record = await readRecord(origin, id)
-  if (["video", "audio"].includes(assetKind(record))) throw badInput("视频与音频素材不支持收藏；请使用已导入版本")
+  if (["video", "audio"].includes(assetKind(record))) throw refusal("ASSET_FAVORITE_UNSUPPORTED")
   if (origin !== pinnedFolder()) {
     await copyVerified(origin, pinnedFolder(), record)
     await writeJson(recordFile(pinnedFolder(), id), placedIn("library", record))
@@ -57,11 +58,12 @@ export async function pinAsset(id: string): Promise<ListedAsset> {
 }
 
 export function validateSceneAssets(selections: unknown = {}): Record<string, Selection> {
-  if (!isRecord(selections) || Object.keys(selections).length > MAX_SCENE_ASSETS) throw badInput("场景图片映射无效")
+  if (!isRecord(selections) || Object.keys(selections).length > MAX_SCENE_ASSETS)
+    throw refusal("IMAGE_SELECTIONS_INVALID")
   const entries = Object.entries(selections).map(([key, value]) => {
-    if (!recordKeySchema.safeParse(key).success) throw badInput("图片场景编号无效")
+    if (!recordKeySchema.safeParse(key).success) throw refusal("IMAGE_SCENE_INVALID")
     const { data } = sceneAssetSelectionSchema.safeParse(value)
-    if (!data) throw badInput(`场景 ${key} 的图片选择无效`)
+    if (!data) throw refusal("SCENE_PICTURE_INVALID", { params: { sceneId: key } })
     return [key, { assetId: data.assetId, fit: data.fit ?? "contain" }]
   })
   return Object.fromEntries(entries)
@@ -85,13 +87,17 @@ export async function resolveSceneAssets(
 }
 
 async function freeze(key: string, { assetId, fit = "contain", kind }: Slot, jobId: string): Promise<SceneMediaAsset> {
-  if (!isAssetId(assetId) || (fit !== "contain" && fit !== "cover")) throw badInput(`素材槽 ${key} 的选择无效`)
+  if (!isAssetId(assetId) || (fit !== "contain" && fit !== "cover")) {
+    throw refusal("ASSET_SLOT_CHOICE_INVALID", { params: { slot: key } })
+  }
   const folder = await workFolder(jobId)
   const isFrozen = await holds(folder, assetId)
   const origin = isFrozen ? folder : await sourceFolder(assetId)
   const record = placedIn(`jobs/${jobId}/assets`, await readRecord(origin, assetId))
   if (kind && kind !== assetKind(record)) {
-    throw badInput(`素材槽 ${key.replace("#", " 的 ")} 声明为 ${kind}，但素材 ${assetId} 是 ${assetKind(record)}`)
+    const [sceneId, slot] = key.split("#")
+    const params = { sceneId, slot, expected: kind, assetId, found: assetKind(record) }
+    throw refusal("ASSET_SLOT_KIND_MISMATCH", { params })
   }
   await copyVerified(origin, folder, record)
   if (!isFrozen) await writeJson(recordFile(folder, assetId), record)
@@ -120,10 +126,10 @@ export async function resolveVideoClips(
   for (const { id, clip } of scenes) {
     const assetId = clip?.assetId
     if (!assetId) continue
-    if (!isAssetId(assetId)) throw badInput(`场景 ${id} 的视频编号无效`)
+    if (!isAssetId(assetId)) throw refusal("CLIP_ID_INVALID", { params: { sceneId: id } })
     const origin = await sourceFolder(assetId)
     const record = placedIn(`jobs/${jobId}/assets`, await readRecord(origin, assetId))
-    if (assetKind(record) !== "video") throw badInput(`场景 ${id} 引用的不是视频素材`)
+    if (assetKind(record) !== "video") throw refusal("CLIP_NOT_VIDEO", { params: { sceneId: id } })
     await copyVerified(origin, await workFolder(jobId), record)
     const { src, width, height, durationSeconds, hasAudio, orientation } = record as Required<AssetRecord>
     clips[id] = { assetId, src, width, height, durationSeconds, hasAudio, orientation }

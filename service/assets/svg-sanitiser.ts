@@ -1,5 +1,6 @@
 // An SVG picture can carry scripts and outside addresses. It is not filtered but written anew from what we know.
-import { badInput, type Size, validateDimensions } from "./asset-rules.ts"
+import { refusal } from "../../contracts/failure.ts"
+import { type Size, validateDimensions } from "./asset-rules.ts"
 import { type Attribute, characterOf, type OpeningTag, svgSize, svgTokens } from "./svg-tokens.ts"
 
 export const SVG_NAMESPACE = "http://www.w3.org/2000/svg"
@@ -29,7 +30,7 @@ type Kept = { name: string; written: string; isHidden: boolean }
 
 /** `isBlank` when nothing is left that shows. */
 export function sanitizeSvg(text: string): { svg: string; isBlank: boolean } & Size {
-  if (/<!(?!--|\[CDATA\[)/i.test(text)) throw badInput("SVG 不能包含 DOCTYPE 或 ENTITY 声明")
+  if (/<!(?!--|\[CDATA\[)/i.test(text)) throw refusal("SVG_DOCTYPE_UNSUPPORTED")
   const open: Kept[] = []
   let root: OpeningTag | undefined
   let droppedDepth = 0
@@ -49,7 +50,7 @@ export function sanitizeSvg(text: string): { svg: string; isBlank: boolean } & S
     const name = token.name.toLowerCase()
     if (token.type === "close") {
       if (droppedDepth) droppedDepth--
-      else if (open.pop()?.name !== name) throw badInput("SVG 标签未正确闭合")
+      else if (open.pop()?.name !== name) throw refusal("SVG_TAG_UNCLOSED")
       else {
         svg += `${escaped(cleanCss(sheet))}</${parent?.written}>`
         sheet = ""
@@ -69,7 +70,7 @@ export function sanitizeSvg(text: string): { svg: string; isBlank: boolean } & S
     svg += tag
     if (!token.isEmpty) open.push({ name, written: kept.name, isHidden })
   }
-  if (!root || open.length) throw badInput("SVG 需要一个完整的 <svg> 根元素")
+  if (!root || open.length) throw refusal("SVG_ROOT_MISSING")
   const { width, height } = svgSize(root)
   return { svg, isBlank, ...validateDimensions(width, height) }
 }

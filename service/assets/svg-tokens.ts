@@ -1,5 +1,6 @@
 // The text of an SVG picture, read once from left to right.
-import { badInput, type Size } from "./asset-rules.ts"
+import { refusal } from "../../contracts/failure.ts"
+import type { Size } from "./asset-rules.ts"
 
 export type Attribute = { name: string; value: string; isQuoted: boolean }
 export type OpeningTag = { type: "open"; name: string; attributes: Attribute[]; isEmpty: boolean }
@@ -35,7 +36,7 @@ export function* svgTokens(text: string): Generator<Token> {
   }
   function need(pattern: RegExp): string {
     const found = take(pattern)
-    if (!found) throw badInput("SVG 语法无效")
+    if (!found) throw refusal("SVG_SYNTAX_INVALID")
     return found[1]
   }
   function next(): Token {

@@ -1,11 +1,12 @@
 // A WebP container is taken apart here before any decoder sees it.
-import { badInput, type Size, validateDimensions } from "./asset-rules.ts"
+import { refusal } from "../../contracts/failure.ts"
+import { type Size, validateDimensions } from "./asset-rules.ts"
 
 const FIRST_CHUNK = 12
 const ANIMATION_FLAG = 2
 
-const damaged = () => badInput("WebP 图片内容损坏或容器无效")
-const animated = () => badInput("仅支持静态 WebP 图片，不支持动画")
+const damaged = () => refusal("WEBP_DAMAGED")
+const animated = () => refusal("WEBP_ANIMATED")
 
 export function webpDimensions(bytes: Buffer): Size {
   if (bytes.length < 20 || bytes.readUInt32LE(4) + 8 !== bytes.length) throw damaged()

@@ -1,7 +1,7 @@
 // Turns a document that the user brings into plain text.
 import { basename, extname } from "node:path"
+import { errorSaying, refusal } from "../../contracts/failure.ts"
 import { messageOf } from "../base/common.ts"
-import { failure } from "../base/messages/failure.ts"
 import { getExtractProvider } from "../providers/extract/index.ts"
 import { docxText } from "./docx.ts"
 import { pageText } from "./page-text.ts"
@@ -27,7 +27,7 @@ export const extractHtml = (html: string): string => cleanText(pageText(html))
 
 export async function extractDocumentText(file: string): Promise<string> {
   const extension = extname(file).toLowerCase()
-  if (!supportedExtensions.includes(extension)) throw new Error("支持 PDF、Word（docx）、Markdown、TXT 和 HTML 文件")
+  if (!supportedExtensions.includes(extension)) throw refusal("DOCUMENT_TYPES")
   return cleanText(await readDocument(file))
 }
 
@@ -45,22 +45,21 @@ export async function extractDocument(file: string, name = basename(file)): Prom
   const text = await extractDocumentText(file).catch(error => {
     // What their readers say of a damaged or encrypted file is nothing that a page could put into words.
     const isUnreadable = /\.(pdf|docx)$/i.test(file) && typeof error?.code !== "string"
-    throw isUnreadable ? failure(messageOf(error), { code: "DOCUMENT_EXTRACTION_FAILED", cause: error }) : error
+    if (!isUnreadable) throw error
+    throw errorSaying(messageOf(error), { code: "DOCUMENT_EXTRACTION_FAILED", status: 422, cause: error })
   })
   assertEnoughText(text, name)
-  if (isGarbled(text)) {
-    throw failure("正文不是 UTF-8 文字。请确认文件类型，或把它另存为 UTF-8 编码再导入。", { canRepair: false })
-  }
+  if (isGarbled(text)) throw refusal("DOCUMENT_NOT_UNICODE", { canRepair: false })
   if (text.length > MAX_TEXT) throw documentTooLong()
   return text
 }
 
 export function assertEnoughText(text: string, name: string): void {
   if (text.length >= MIN_TEXT) return
-  const remedy = /\.pdf$/i.test(name)
-    ? "扫描 PDF 请先转成可选择文字的 PDF 或文本。"
-    : `${name} 只有 ${text.length} 个字符，至少需要 ${MIN_TEXT} 个。`
-  throw failure(`提取到的正文太少。${remedy}`, { code: "DOCUMENT_TEXT_TOO_SHORT", canRepair: false })
+  const details = { code: "DOCUMENT_TEXT_TOO_SHORT", canRepair: false }
+  if (/\.pdf$/i.test(name)) throw refusal("DOCUMENT_SCANNED", details)
+  const params = { name, count: text.length, limit: MIN_TEXT }
+  throw refusal("DOCUMENT_CHARACTERS_TOO_FEW", { ...details, params })
 }
 
 /** No text at all under a text's name: a film would be made from nonsense. */

@@ -96,10 +96,10 @@ async function openDocx(path: string) {
   function read(name: string): Promise<Buffer>
   async function read(name: string, encoding?: string): Promise<Buffer | string> {
     const member = archive.file(name)
-    if (!member) throw new Error(`Word 文档里缺少 ${name}`)
+    if (!member) throw new Error(`the Word document lacks ${name}`)
     const bytes = await unpack(member)
     if (!encoding) {
-      if (!bytes) throw new Error("图片过大")
+      if (!bytes) throw new Error("a picture in the Word document is too large")
       return bytes
     }
     if (bytes) for (let at = bytes.indexOf("<"); at >= 0 && tags <= MAX_TAGS; at = bytes.indexOf("<", at + 1)) tags++

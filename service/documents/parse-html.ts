@@ -1,7 +1,7 @@
 // The parser is slow to load, and few documents are pages: it is loaded when the first one comes.
 import { createRequire } from "node:module"
 import type { CheerioAPI } from "cheerio"
-import { failure } from "../base/messages/failure.ts"
+import { refusal } from "../../contracts/failure.ts"
 
 const MAX_DEPTH = 1000
 
@@ -19,8 +19,7 @@ function refuseDeepNesting(html: string): void {
   const { parse, defaultTreeAdapter }: typeof import("parse5") = createRequire(require.resolve("cheerio"))("parse5")
   let depth = 0
   const onItemPush = () => {
-    if (++depth > MAX_DEPTH)
-      throw failure("网页嵌套过深，无法读取；请把正文另存为 TXT 或 Markdown", { canRepair: false })
+    if (++depth > MAX_DEPTH) throw refusal("DOCUMENT_NESTED_TOO_DEEP", { canRepair: false })
   }
   parse(html, { treeAdapter: { ...defaultTreeAdapter, onItemPush, onItemPop: () => void depth-- } })
 }

@@ -3,6 +3,7 @@ import { randomBytes } from "node:crypto"
 import { realpath, stat } from "node:fs/promises"
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http"
 import { isAbsolute, join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { connectionAllowlist } from "../../contracts/ways-out.ts"
 import { isPathBelow } from "../base/disk/mcp-paths.ts"
 import { CLOCK_PATH, htmlClockScript } from "../outside/html/html-clock.ts"
@@ -72,10 +73,12 @@ export async function registerHtmlSession(
   const policy = options.csp(parentOrigin)
   const { entry, clockPath = CLOCK_PATH, fps = 60, durationSeconds = 30 } = html
   const root = await realpath(html.root)
-  if (!(await stat(root)).isDirectory() || !isSafePath(entry)) throw new Error("HTML 副本入口无效")
+  if (!(await stat(root)).isDirectory() || !isSafePath(entry)) {
+    throw refusal("HTML_COPY_ENTRY_INVALID", { status: 409 })
+  }
   const files = new Set(html.files.filter(isSafePath))
-  if (!files.has(entry)) throw new Error("HTML 入口不在导入副本中")
-  if (!isSafePath(clockPath)) throw new Error("HTML 时钟路径无效")
+  if (!files.has(entry)) throw refusal("HTML_COPY_ENTRY_MISSING", { status: 409 })
+  if (!isSafePath(clockPath)) throw refusal("HTML_COPY_CLOCK_INVALID", { status: 409 })
 
   const compositionNonce = html.report?.hyperframes?.compositions?.length ? secret() : undefined
   const inline = [...(html.importMaps ?? []), ...(compositionNonce ? [`nonce-${compositionNonce}`] : [])]

@@ -1,6 +1,6 @@
 // Who may frame a page of the live player, and what such a page may reach.
 import { DESKTOP_PAGE_ORIGIN } from "../../contracts/app-constants.ts"
-import { failure } from "../base/messages/failure.ts"
+import { refusal } from "../../contracts/failure.ts"
 import { isAllowedExternalRequest } from "../render/sandbox/network-policy.ts"
 import { SCENE_RUNNER_CSP, withExtras } from "../render/sandbox/scene-policy.ts"
 
@@ -12,7 +12,7 @@ export function isLoopbackOrigin(origin: unknown): origin is string {
 }
 
 export function workbenchOrigin(origin: unknown): string {
-  if (!isLoopbackOrigin(origin)) throw failure("工作台源无效", { status: 400 })
+  if (!isLoopbackOrigin(origin)) throw refusal("LIVE_PAGE_ORIGIN_INVALID")
   return origin
 }
 

@@ -3,11 +3,12 @@ import { randomUUID } from "node:crypto"
 import { readFileSync } from "node:fs"
 import { mkdir, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { readJson, writeJson } from "../base/common.ts"
 import { configFile, dataDir } from "../base/disk/paths.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { type Dictionary, foldWidth, normalizeZh, type ZhReading } from "./zh-reading.ts"
 
 export { readZhNumber } from "./zh-numbers.ts"
@@ -47,7 +48,7 @@ export function parsePronunciation(text: string): Dictionary {
     entries?.length === Object.keys(dictionary).length &&
     entries.length <= LIMITS.entries &&
     entries.every(([word, reading]) => isEntryText(word, LIMITS.word) && isEntryText(reading, LIMITS.reading))
-  if (!isValid) throw failure("发音词典须为 JSON 对象，词与读法均为非空文本；仅支持独立 # 注释行", { status: 400 })
+  if (!isValid) throw refusal("PRONUNCIATION_INVALID")
   return dictionary as Dictionary
 }
 

@@ -1,6 +1,7 @@
 // How long a scene lasts apart from what is said in it.
 import { mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import type { ClipMediaAsset } from "../../contracts/project.ts"
 import { throughPending } from "../base/disk/pending.ts"
 import type { RenderBoard, RenderSettings } from "../scenes/board/registry.ts"
@@ -48,7 +49,7 @@ export function silentSceneFrames(scene: Scene, settings: Holds & { fps: number 
   const { id, durationMode = "narration", fixedSeconds } = scene
   const ownSeconds = { clip: clipSeconds, fixed: fixedSeconds, narration: readingSeconds(scene) }
   const seconds = ownSeconds[durationMode]
-  if (!(Number.isFinite(seconds) && seconds! > 0)) throw new Error(`场景 ${id} 的固定时长无效`)
+  if (!(Number.isFinite(seconds) && seconds! > 0)) throw refusal("SCENE_LENGTH_INVALID", { params: { sceneId: id } })
   const hold = durationMode === "clip" ? 0 : holdOf(settings, id)
   return Math.ceil((seconds! + hold) * settings.fps)
 }
@@ -64,19 +65,19 @@ export function clipWindow(
   clip: ClipReference | null | undefined,
   media: Pick<ClipMediaAsset, "durationSeconds" | "sourceVideo"> | null | undefined,
 ): ClipWindow {
-  if (!clip?.assetId || !media) throw new Error("clip 幕需要已导入的视频素材")
+  if (!clip?.assetId || !media) throw refusal("CLIP_MEDIA_REQUIRED")
   const { startSeconds = 0 } = clip
   const maxSeconds = media.sourceVideo ? media.durationSeconds : (clip.maxSeconds ?? 30)
   if (!media.sourceVideo && maxSeconds !== 30 && maxSeconds !== 60) {
-    throw new Error("视频单段上限只能为 30 或明确的 60 秒")
+    throw refusal("CLIP_LIMIT_INVALID")
   }
   const endSeconds = clip.endSeconds ?? Math.min(media.durationSeconds, startSeconds + maxSeconds)
   const areTimes = Number.isFinite(startSeconds) && Number.isFinite(endSeconds)
   if (!areTimes || startSeconds < 0 || endSeconds <= startSeconds || endSeconds > media.durationSeconds + 0.05) {
-    throw new Error("视频入出点无效")
+    throw refusal("CLIP_RANGE_INVALID")
   }
   const durationSeconds = endSeconds - startSeconds
-  if (durationSeconds > maxSeconds + 0.01) throw new Error(`视频片段超过 ${maxSeconds} 秒上限`)
+  if (durationSeconds > maxSeconds + 0.01) throw refusal("CLIP_RANGE_TOO_LONG", { params: { limit: maxSeconds } })
   const isWidened = !media.sourceVideo && maxSeconds === 60
   return {
     startSeconds,

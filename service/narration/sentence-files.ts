@@ -2,6 +2,7 @@
 // complete, or it is not there.
 import { rename, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import { probe, run, writeJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { voiceCacheDir } from "../base/disk/paths.ts"
@@ -12,8 +13,6 @@ import { type SentenceRoute, ttsSentenceCacheKey } from "./sentence-router.ts"
 import { speechSamples } from "./wav.ts"
 
 export type RoutedSentence = SentenceRoute & { text: string; speechRate: number }
-
-const NO_SPEECH = "配音没有产生有效音频"
 
 const fileAt = (rate: number | string, { provider, text, language, voice }: RoutedSentence, ending: string) =>
   join(voiceCacheDir(), ttsSentenceCacheKey(provider, rate, text, language, voice) + ending)
@@ -85,7 +84,7 @@ function publish(target: string, write: (pending: string) => Promise<unknown>): 
     if (await speechSamples(pending)) return
     // An engine may write sound of another form.
     await throughPending(pending, `${target}.converted.wav`, converted => convert(pending, converted))
-    if (!(await speechSamples(pending))) throw new Error(NO_SPEECH)
+    if (!(await speechSamples(pending))) throw failure("VOICE_SILENT")
   })
 }
 
@@ -93,7 +92,7 @@ async function convert(source: string, output: string, filter: string[] = []): P
   try {
     await run("ffmpeg", ["-y", "-v", "error", "-i", source, ...filter, ...SPEECH_ENCODING, output])
   } catch (error) {
-    throw environmentFailure(error) || (await holdsSound(source)) ? error : new Error(NO_SPEECH, { cause: error })
+    throw environmentFailure(error) || (await holdsSound(source)) ? error : failure("VOICE_SILENT", { cause: error })
   }
 }
 

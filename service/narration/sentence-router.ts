@@ -1,4 +1,5 @@
 // Who speaks a sentence, and under which name its speech is kept.
+import { refusal } from "../../contracts/failure.ts"
 import { can } from "../base/channel.ts"
 import { contentFingerprint } from "../base/common.ts"
 import { mlxVoiceReady } from "../models/voice-environment.ts"
@@ -81,6 +82,6 @@ function recording(engine: string, settings: SpeechSettings, catalog: VoiceCatal
   return {
     ...(engine === "custom-command" ? customCommandCacheIdentity(settings) : mlxQwenCacheIdentity(settings, catalog)),
     seedOnly: true,
-    synthesizeOne: () => Promise.reject(new Error("预生成配音缓存缺失，请选择本机引擎整片重配")),
+    synthesizeOne: () => Promise.reject(refusal("NARRATION_RECORDING_MISSING")),
   }
 }

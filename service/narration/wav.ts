@@ -8,7 +8,8 @@ export { wavHeader }
 /** The samples of one channel. */
 export async function wavSamples(file: string): Promise<number> {
   const layout = await wavLayout(file)
-  if (!layout?.isPcm16 || !layout.channels || !isWhole(layout)) throw new Error("不是完整的 16 位 WAV 文件")
+  if (!layout?.isPcm16 || !layout.channels || !isWhole(layout))
+    throw new Error(`${file} is no complete 16-bit WAV file`)
   return Math.floor(layout.dataBytes / (2 * layout.channels))
 }
 

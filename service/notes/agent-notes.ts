@@ -1,10 +1,9 @@
 import { isDeepStrictEqual } from "node:util"
+import { errorSaying, failure, refusal, sourceSentence } from "../../contracts/failure.ts"
 import { markPicked } from "../../contracts/note-origin.ts"
 import type { NoteStatus } from "../../contracts/note-status.ts"
-import { failure } from "../base/messages/failure.ts"
 import { applyAgentUpdate, checkAgentUpdate } from "./agent-updates.ts"
 import { type AgentNoteUpdate, HANDOFF_FIELDS, type Review, type ReviewNote } from "./note-model.ts"
-import { reviewError } from "./note-rules.ts"
 import { mutate, placedNotes, readReview } from "./review-notes.ts"
 
 /** What an agent says about the notes it was given: all of it is stored, or nothing. Answers them as they lie now. */
@@ -28,7 +27,7 @@ function applyAll(notes: ReviewNote[], updates: AgentNoteUpdate[], beforeRef: st
   const byId = new Map(notes.map(note => [note.id, note]))
   const missing = updates.filter(({ id }) => !byId.has(id)).map(({ id }) => id)
   if (missing.length) {
-    throw reviewError(`没有这些批注：${missing.join("、")}；先 get_job({jobId, detail:true}) 读当前批注`, 404)
+    throw refusal("NOTES_UNKNOWN", { params: { ids: missing.join("、") }, status: 404 })
   }
   for (const update of updates) applyAgentUpdate(byId.get(update.id)!, update, { beforeRef })
   return updates.map(({ id }) => structuredClone(byId.get(id)!))
@@ -61,17 +60,18 @@ export async function restoreNoteFields(
   )
 }
 
-export const batchChanged = (message = "所选批注已变化，请刷新后重新选择") =>
-  failure(message, { code: "REVIEW_BATCH_CHANGED", status: 409 })
+/** For `agents/`, whose failures still bring their sentence with them. */
+export const batchChanged = (message = sourceSentence("REVIEW_BATCH_CHANGED")) =>
+  errorSaying(message, { code: "REVIEW_BATCH_CHANGED", status: 409 })
 
 /** Hands open notes to an agent, all or none. `asRead` are the notes that the agent is told of. */
 export function queueReviewBatch(jobId: string, ids: string[], batchNote = "", asRead?: ReviewNote[]): Promise<Review> {
   const queue = (review: Review) => {
     const selected = ids.flatMap(id => review.notes.find(note => note.id === id && note.status === "open") ?? [])
-    if (!ids.length || selected.length < ids.length) throw batchChanged()
+    if (!ids.length || selected.length < ids.length) throw failure("REVIEW_BATCH_CHANGED", { status: 409 })
     const copyOf = (note: ReviewNote) => asRead?.find(({ id }) => id === note.id)
     if (asRead && selected.some(note => !isDeepStrictEqual(note, copyOf(note)))) {
-      throw batchChanged("批注内容已变化，请刷新后重新送出")
+      throw failure("REVIEW_BATCH_NOTES_CHANGED", { code: "REVIEW_BATCH_CHANGED", status: 409 })
     }
     for (const note of selected) {
       note.status = "queued"

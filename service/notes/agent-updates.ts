@@ -1,16 +1,17 @@
+import { refusal } from "../../contracts/failure.ts"
 import { type AgentNoteUpdate, focusSchema, MAX_REPLY, type ReviewNote } from "./note-model.ts"
-import { checkStatus, moveStatus, reviewError } from "./note-rules.ts"
+import { checkStatus, moveStatus } from "./note-rules.ts"
 
 export function checkAgentUpdate({ status, agentReply, focus }: AgentNoteUpdate): void {
   if (status !== undefined) checkStatus(status)
   if (agentReply !== undefined) {
     const length = typeof agentReply === "string" ? [...agentReply.trim()].length : 0
     if (length < 1 || length > MAX_REPLY) {
-      throw reviewError(`agentReply 需要 1～${MAX_REPLY} 字：一句话告诉用户改了什么或为什么没改`)
+      throw refusal("NOTE_REPLY_LENGTH", { params: { limit: MAX_REPLY } })
     }
   }
   if (focus !== undefined && !focusSchema.safeParse(focus).success) {
-    throw reviewError("focus 需要 {atSeconds（改后全片秒）或 sceneId}")
+    throw refusal("FOCUS_PLACE_REQUIRED")
   }
 }
 
@@ -25,7 +26,7 @@ export function applyAgentUpdate(
   // First, because a move removes what the note carried before.
   if (status !== undefined) {
     if (status === "wontfix" && agentReply === undefined && !note.agentReply) {
-      throw reviewError(`批注 ${note.id} 标 wontfix 时要在 agentReply 里写明原因或还需要用户补充什么`)
+      throw refusal("NOTE_REASON_REQUIRED", { params: { id: note.id } })
     }
     moveStatus(note, status)
     if ((status === "working" || status === "done") && beforeRef && !note.beforeRef) note.beforeRef = beforeRef

@@ -2,10 +2,10 @@
 import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { readJson } from "../base/common.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
-import { failure } from "../base/messages/failure.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { type AgentNoteUpdate, focusSchema, type NoteFocus, type ReviewNote } from "./note-model.ts"
 
@@ -35,10 +35,7 @@ export interface FocusOptions {
 export async function writeJobFocus(jobId: string, focus: NoteFocus, options: FocusOptions = {}): Promise<JobFocus> {
   const { afterCompile = false, noteIds = [], openPreview } = options
   const place = placeOf(focus)
-  if (!place) {
-    const message = "focus 需要 {atSeconds（改后全片秒）或 sceneId}"
-    throw failure(message, { code: "FOCUS_INVALID", status: 400 })
-  }
+  if (!place) throw refusal("FOCUS_PLACE_REQUIRED", { code: "FOCUS_INVALID" })
   const record: JobFocus = {
     ...place,
     ...(noteIds.length > 0 && { noteIds }),

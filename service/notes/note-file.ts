@@ -1,10 +1,10 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { failure, refusal } from "../../contracts/failure.ts"
 import { messageOf, writeJson } from "../base/common.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { REVIEW_VERSION, type Review, reviewFileSchema } from "./note-model.ts"
-import { reviewError } from "./note-rules.ts"
 
 export const reviewFile = (jobId: string) => join(jobPath(jobId), "review.json")
 
@@ -20,11 +20,11 @@ export async function readInternalReview(jobId: string): Promise<Review> {
   const { data, error } = reviewFileSchema.safeParse(parse(text))
   if (data) return data
   const [list, index, field] = error.issues[0].path
-  const message =
-    list === "notes" && typeof index === "number"
-      ? `review.json 第 ${index + 1} 条批注的 ${String(field ?? "内容")} 不合约定，请修正或删除后重试`
-      : "review.json 需要 {version: 1, notes: [...]}，请修正或删除后重试"
-  throw reviewError(message, 422)
+  if (list !== "notes" || typeof index !== "number") throw refusal("NOTES_FILE_FORM_INVALID", { status: 422 })
+  const number = index + 1
+  throw field === undefined
+    ? refusal("NOTES_FILE_NOTE_INVALID", { params: { number }, status: 422 })
+    : refusal("NOTES_FILE_FIELD_INVALID", { params: { number, field: String(field) }, status: 422 })
 }
 
 export async function writeInternalReview(jobId: string, review: Review): Promise<void> {
@@ -36,13 +36,13 @@ export async function writeInternalReview(jobId: string, review: Review): Promis
 
 export function saveFailure(cause: unknown): Error {
   if (codeOf(cause) === "REVIEW_SAVE_FAILED") return cause as Error
-  return failure(`批注未能保存：${messageOf(cause)}`, { code: "REVIEW_SAVE_FAILED", cause })
+  return failure("REVIEW_SAVE_FAILED", { params: { reason: messageOf(cause) }, status: 409, cause })
 }
 
 function parse(text: string): unknown {
   try {
     return JSON.parse(text.replace(/^\uFEFF/, ""))
   } catch {
-    throw reviewError("review.json 不是有效 JSON，请修正或删除后重试", 422)
+    throw refusal("NOTES_FILE_INVALID", { status: 422 })
   }
 }

@@ -1,11 +1,11 @@
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
-import { reviewError } from "./note-rules.ts"
 import { filmIndex, type WorkFiles, workFiles } from "./work-files.ts"
 
 const isHtmlWork = (job: Partial<JobRecord> | null) => job?.kind === "external-html" && Boolean(job.sourceHtml)
@@ -23,7 +23,7 @@ export async function reviewProject(folder: string, files = workFiles(folder)): 
     if (error.code !== "ENOENT") throw error
   })
   if (project?.scenes?.length) return project
-  throw reviewError("这支视频还没有可播放的画面，请先生成即时画面后再批注", 404)
+  throw refusal("NOTES_PICTURE_MISSING", { status: 404 })
 }
 
 export async function reviewTimeline(jobId: string, files = workFiles(jobPath(jobId))): Promise<TimelineIndex> {

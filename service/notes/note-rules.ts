@@ -1,3 +1,4 @@
+import { refusal } from "../../contracts/failure.ts"
 import { type NoteStatus, PENDING_STATUSES } from "../../contracts/note-status.ts"
 import type { PickRect } from "../../contracts/note-time.ts"
 import { plainLine } from "../../contracts/quotation.ts"
@@ -5,7 +6,6 @@ import { NOTE_KINDS, NOTE_SCOPES, type NoteElement, type NoteKind } from "../../
 import { thousandths } from "../../contracts/thousandths.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { type Fields, isFiniteNumber } from "../../contracts/values.ts"
-import { failure } from "../base/messages/failure.ts"
 import { locateAt } from "../render/timeline/locate.ts"
 import { elementSchema, NOTE_TRANSITIONS, type ReviewNote } from "./note-model.ts"
 
@@ -14,24 +14,20 @@ type NoteAnchor = Pick<ReviewNote, "sceneId" | "sentenceId" | "offset">
 
 const SMALLEST_SIDE = 0.001
 
-export function reviewError(message: string, status = 400): Error {
-  return failure(message, { status })
-}
-
 export function checkStatus(status: unknown): asserts status is NoteStatus {
   if (typeof status === "string" && Object.hasOwn(NOTE_TRANSITIONS, status)) return
-  throw reviewError(`批注的 status 只能是 ${Object.keys(NOTE_TRANSITIONS).join("、")}`)
+  throw refusal("NOTE_STATUS_INVALID", { params: { choices: Object.keys(NOTE_TRANSITIONS).join(", ") } })
 }
 
 export function checkNote(note: unknown): string {
   if (typeof note === "string" && note.trim()) return note
-  throw reviewError("请写下批注内容（note）")
+  throw refusal("NOTE_TEXT_REQUIRED")
 }
 
 export function checkKind(kind: unknown): NoteKind {
   const known = NOTE_KINDS.find(each => each === kind)
   if (known) return known
-  throw reviewError(`批注的 kind 只能是 ${NOTE_KINDS.join("、")}`)
+  throw refusal("NOTE_KIND_INVALID", { params: { choices: NOTE_KINDS.join(", ") } })
 }
 
 export function checkElement(element: unknown): NoteElement | null {
@@ -40,28 +36,26 @@ export function checkElement(element: unknown): NoteElement | null {
   // The scene that was clicked says what its text is.
   const text = plainLine(data?.text)
   if (data && text) return { ...data, text }
-  throw reviewError("点选的文字需要是 {text, sceneId, propPath?}（element），各项都是非空文字；没有点选填 null")
+  throw refusal("NOTE_ELEMENT_INVALID")
 }
 
 export function checkSentence(id: unknown): ReviewNote["sentenceId"] {
   if (id === null || isFiniteNumber(id) || (typeof id === "string" && id)) return id
-  throw reviewError("sentenceId 需要是句子的 id（文字或数字），没有句子填 null")
+  throw refusal("NOTE_SENTENCE_INVALID")
 }
 
 export function checkRect(rect: unknown): PickRect | null {
   if (rect === undefined || rect === null) return null
   const isShare = (value: unknown) => isFiniteNumber(value) && value >= 0 && value <= 1
   if (!Array.isArray(rect) || rect.length !== 4 || !rect.every(isShare) || !rect[2] || !rect[3]) {
-    throw reviewError(
-      "框选区域需要是 [x, y, 宽, 高]（rect，左上原点），每项在 0～1 之间，宽和高大于 0；整体意见填 null",
-    )
+    throw refusal("NOTE_REGION_INVALID")
   }
   const [x, y, width, height] = rect.map(thousandths)
   // A side that was rounded to nothing has no place in the open notes file, which could then never be written again.
   return [x, y, Math.max(width, SMALLEST_SIDE), Math.max(height, SMALLEST_SIDE)]
 }
 
-const outsideFilm = ({ totalSeconds }: TimelineIndex) => reviewError(`请选择 0～${totalSeconds} 秒之间的时刻（t）`)
+const outsideFilm = ({ totalSeconds }: TimelineIndex) => refusal("NOTE_TIME_OUTSIDE", { params: { totalSeconds } })
 
 /** Checked as given and aligned to frames afterwards: rounding must not hide a time outside the film. */
 export function checkRange(input: Fields, index: TimelineIndex, previous?: NoteRange): NoteRange {
@@ -71,15 +65,15 @@ export function checkRange(input: Fields, index: TimelineIndex, previous?: NoteR
   const { start = t, end = input.t !== undefined || !previous ? start : previous.end } = input
   if (!isFiniteNumber(start) || !isFiniteNumber(end)) {
     const untimed = legacy || (!previous && input.start === undefined)
-    throw reviewError(untimed ? "请提供批注所在的全片秒数（t）" : "start、end 须是有限的全片秒数")
+    throw refusal(untimed ? "NOTES_TIME_REQUIRED" : "NOTE_RANGE_INVALID")
   }
   // `totalSeconds` is rounded to milliseconds, and may fall short of the boundary at which the last scene ends.
   if (start < 0 || start > end || end > Math.max(totalSeconds, totalFrames / fps)) {
-    throw legacy ? outsideFilm(index) : reviewError(`批注范围须满足 0 ≤ start ≤ end ≤ ${totalSeconds} 秒`)
+    throw legacy ? outsideFilm(index) : refusal("NOTE_RANGE_OUTSIDE", { params: { totalSeconds } })
   }
   const wanted = input.scope ?? (legacy ? "moment" : (previous?.scope ?? (start === end ? "moment" : "range")))
   const scope = NOTE_SCOPES.find(each => each === wanted)
-  if (!scope) throw reviewError(`scope 只能是 ${NOTE_SCOPES.join("、")}`)
+  if (!scope) throw refusal("NOTE_SCOPE_INVALID", { params: { choices: NOTE_SCOPES.join("、") } })
   const align = (seconds: number) => thousandths(Math.min(totalFrames, Math.round(seconds * fps)) / fps)
   return { start: align(start), end: align(end), scope, t: align(start) }
 }
@@ -104,7 +98,8 @@ export function alignedAnchor(index: TimelineIndex, start: number): NoteAnchor {
 /** A new round never carries the reply, return point or comparison of the one before. */
 export function moveStatus(note: ReviewNote, next: NoteStatus, time = new Date(), strict = true): ReviewNote {
   if (strict && next !== note.status && !NOTE_TRANSITIONS[note.status].includes(next)) {
-    throw reviewError(`批注 ${note.id} 现在是 ${note.status}，不能直接改成 ${next}；先改回 open 或 queued`, 409)
+    const params = { id: note.id, status: note.status, next }
+    throw refusal("NOTE_MOVE_INVALID", { params, status: 409 })
   }
   if (next === note.status && !note.undoneAt) return note
   note.status = next

@@ -1,4 +1,5 @@
 // A work's notes: reading them, and the one path by which they change. Both take in the open notes file on the way.
+import { refusal } from "../../contracts/failure.ts"
 import { markPicked } from "../../contracts/note-origin.ts"
 import { placedNote } from "../../contracts/note-time.ts"
 import type { ClipHint } from "../../contracts/review-note.ts"
@@ -26,7 +27,6 @@ import {
   checkSentence,
   checkStatus,
   moveStatus,
-  reviewError,
 } from "./note-rules.ts"
 import { readReviewLocation, syncOpenReview } from "./video-review.ts"
 import { type WorkFiles, workFiles } from "./work-files.ts"
@@ -99,7 +99,7 @@ export async function addReviewNote(jobId: string, given: unknown): Promise<Revi
   const note = checkNote(body.note)
   const kind = checkKind(body.kind ?? (rect || element ? "visual" : body.scope === "sentence" ? "text" : "other"))
   const { status = "open" } = body
-  if (status !== "open" && status !== "queued") throw reviewError("新批注的 status 只能是 open 或 queued")
+  if (status !== "open" && status !== "queued") throw refusal("NOTE_NEW_STATUS_INVALID")
   const files = workFiles(jobPath(jobId))
   const index = await reviewTimeline(jobId, files)
   const { hints, ...place } = placeOf(body, index)
@@ -132,7 +132,7 @@ const keepsRange = ({ start, end, scope }: Fields, note: ReviewNote) =>
 export async function updateReviewNote(jobId: string, noteId: string, given: unknown): Promise<ReviewNote> {
   const body: Fields = isRecord(given) ? given : {}
   const gives = (field: string) => body[field] !== undefined
-  if (!EDITABLE_FIELDS.some(gives)) throw reviewError("请提供要修改的 status、note、kind、start、end、scope 或 rect")
+  if (!EDITABLE_FIELDS.some(gives)) throw refusal("NOTE_CHANGE_REQUIRED")
   const { status } = body
   if (status !== undefined) checkStatus(status)
   const fields = {
@@ -145,7 +145,7 @@ export async function updateReviewNote(jobId: string, noteId: string, given: unk
 
   return mutate(jobId, ({ notes }) => {
     const note = notes.find(({ id }) => id === noteId)
-    if (!note) throw reviewError(`没有这条批注：${noteId}`, 404)
+    if (!note) throw refusal("NOTE_UNKNOWN", { params: { id: noteId }, status: 404 })
     const placed = index && placedNote(index, note)
     if (placed && !keepsRange(body, placed)) {
       delete note.endSceneId

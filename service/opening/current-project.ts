@@ -1,9 +1,10 @@
 // Whoever looks at a project's picture after an edit must see the edit. The workbench follows the sources too, but a
 // moment later, and only while it runs.
 import { setTimeout as delay } from "node:timers/promises"
+import { errorSaying, failure, sentenceOf } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { RefreshWarning } from "../../contracts/job-sources.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { exclusiveInTurn } from "../base/processes/processing-lock.ts"
 import { externalRefreshWarning, inspectExternalSource, type SourceInventory } from "../outside/source-state.ts"
 import { waitForTerminalJob } from "../tasks/terminal-job.ts"
@@ -44,10 +45,10 @@ export async function currentProject(id: string, patienceMs: number): Promise<Cu
   if (rebuilt || now.externalSource?.watchHash === inventory.hash) return { job: now }
   if (!now.refreshWarning) throw busy()
   const { code, message, details: errors = [] } = now.refreshWarning
-  throw failure(message, { code, errors })
+  throw errorSaying(message, { ...sentenceOf(now.refreshWarning), code, errors, status: 409 })
 }
 
-const busy = () => failure("任务正在处理中", { code: "JOB_BUSY" })
+const busy = () => failure("JOB_BUSY", { status: 409 })
 
 async function writtenSource(folder: string, isInTime: () => boolean): Promise<SourceInventory> {
   for (;;) {

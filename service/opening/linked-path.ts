@@ -1,10 +1,10 @@
 // A path that comes with a link. Any page that the user visits can send one, so nothing of the file is read before the
 // user has seen where the link leads.
 import { realpath } from "node:fs/promises"
+import { failure } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { Fields } from "../../contracts/values.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { failure } from "../base/messages/failure.ts"
 import { jobMatchesSource } from "../workspace/jobs/job-identity.ts"
 import { previewSourcePath } from "./play-link.ts"
 import { sourceUnavailable } from "./preview-source.ts"
@@ -41,6 +41,6 @@ async function wasOpenedFrom(job: JobRecord, path: string): Promise<boolean> {
 export function confirmInPage({ from }: Fields): Confirm | undefined {
   if (from !== "link") return undefined
   return path => {
-    throw failure("链接要打开的文件或工程需要用户先确认", { code: "PREVIEW_CONFIRMATION_REQUIRED", status: 409, path })
+    throw failure("PREVIEW_CONFIRMATION_REQUIRED", { status: 409, path })
   }
 }

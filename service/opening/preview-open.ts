@@ -1,11 +1,11 @@
 // Opens a file or folder of this machine in place. Through whichever door a path comes, it ends in the same work.
 import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { withRecoverableFileLock } from "../base/disk/file-lock.ts"
 import { dataDir, jobsDir } from "../base/disk/paths.ts"
-import { failure } from "../base/messages/failure.ts"
 import { findExistingPreviewWork } from "../workspace/jobs/job-identity.ts"
 import { untilWhole } from "../workspace/jobs/unfinished-work.ts"
 import { type Confirm, confirmedPath } from "./linked-path.ts"
@@ -94,8 +94,7 @@ async function createWork({ path, kind, entry }: PreviewSource, steps: Partial<I
   if (kind === "remotion") {
     return remotion({ dir: path, mode: "in-place", defaultComposition: "first", ...(entry && { entry }) })
   }
-  const message = "请选择 Remotion、HTML/HyperFrames 工程文件夹，或 MP4、MOV、WebM、HTML 文件"
-  throw failure(message, { code: "PREVIEW_PATH_INVALID", status: 400 })
+  throw failure("PREVIEW_PATH_KIND", { code: "PREVIEW_PATH_INVALID", status: 400 })
 }
 
 function kindOf(job: JobRecord): Pick<OpenedPreview, "kind" | "composition" | "compositions"> {

@@ -2,12 +2,13 @@
 import type { Stats } from "node:fs"
 import { readdir, realpath, stat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { readJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { isPathInside } from "../base/disk/mcp-paths.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { isVideoName } from "../outside/video/video-inspection.ts"
 
 /** Resolves when the path may be read. */
@@ -71,16 +72,14 @@ async function lookAt(asked: string) {
 }
 
 export function sourceUnavailable(cause?: unknown): Error {
-  const message = "无法读取所选文件或工程，请检查路径是否存在以及访问权限"
-  return failure(message, { code: "PREVIEW_SOURCE_UNAVAILABLE", status: 400, cause })
+  return failure("PREVIEW_SOURCE_UNAVAILABLE", { status: 400, cause })
 }
 
 async function packageRoot(script: string): Promise<string> {
   for (let folder = dirname(script); ; folder = dirname(folder)) {
     if (await isFile(join(folder, "package.json"))) return folder
     if (folder !== dirname(folder)) continue
-    const message = "此源码文件附近没有 package.json；请打开 Remotion 工程根目录"
-    throw failure(message, { code: "PREVIEW_PATH_INVALID", status: 400 })
+    throw failure("PREVIEW_PROJECT_ROOT", { code: "PREVIEW_PATH_INVALID", status: 400 })
   }
 }
 
@@ -98,14 +97,9 @@ async function projectFault(folder: string): Promise<Error | undefined> {
     if (!(await unlessMissing(readJson(join(folder, "package.json"))))) return undefined
   } catch (cause) {
     if (!(cause instanceof SyntaxError)) return undefined
-    const reason = cause.message
-    const code = "PROJECT_MANIFEST_BROKEN"
-    return failure(`package.json 不是有效的 JSON：${reason}`, { code, errorKey: code, params: { reason }, status: 422 })
+    return failure("PROJECT_MANIFEST_BROKEN", { params: { reason: cause.message }, status: 422 })
   }
-  const code = "PROJECT_FRAMEWORK_UNLISTED"
-  return failure("这里没有 HTML 页面，package.json 也没有列出 Remotion", {
-    code,
-    errorKey: code,
+  return failure("PROJECT_FRAMEWORK_UNLISTED", {
     status: 422,
     hint: "如果这是 Remotion 工程，用 --entry 指定调用 registerRoot 的文件，例如 --entry src/index.ts。",
     englishHint: "In the terminal, --entry names that file, for example --entry src/index.ts.",

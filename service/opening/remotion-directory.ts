@@ -1,7 +1,7 @@
 // The system's own dialog for choosing a project folder.
 import { execFile } from "node:child_process"
 import { promisify } from "node:util"
-import { failure } from "../base/messages/failure.ts"
+import { failure } from "../../contracts/failure.ts"
 
 const PROMPT = "选择视频工程文件夹"
 
@@ -54,7 +54,6 @@ export async function selectExternalRemotionDirectory(system: System = {}): Prom
     return stdout.replace(/\r?\n$/, "") || null
   } catch (cause) {
     if (wasCancelled(cause as Exit)) return null
-    const code = "EXTERNAL_DIRECTORY_PICKER_UNAVAILABLE"
-    throw failure("暂时无法打开文件夹选择器，请输入工程文件夹的完整路径", { code, cause })
+    throw failure("EXTERNAL_DIRECTORY_PICKER_UNAVAILABLE", { status: 400, cause })
   }
 }

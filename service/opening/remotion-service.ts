@@ -3,12 +3,13 @@ import { realpath, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { basename, isAbsolute, join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { errorSaying, failure, refusal, sentenceOf } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { ExternalSource, SourceMode } from "../../contracts/job-sources.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
 import { inTemporaryFolder } from "../base/disk/pending.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { exclusive, processingOwnerAlive, refuseWhenBusy } from "../base/processes/processing-lock.ts"
 import type { CompositionRecord } from "../outside/remotion/page/metadata-page.ts"
 import type { ProjectReaders } from "../outside/remotion/remotion-scenes.ts"
@@ -41,21 +42,19 @@ const AS_IT_IS = { narration: false, musicFile: "library:none", brandOutro: "off
 
 const LOOK_AGAIN_MS = 100
 
-const refusal = (code: string, message: string, details = {}) => failure(message, { code, status: 400, ...details })
-
 function checkedFolder({ dir, entry, props, mode, defaultComposition }: RemotionRequest = {}): string {
   if (typeof dir !== "string" || !isAbsolute(dir)) {
-    throw refusal("EXTERNAL_DIRECTORY_INVALID", "请提供 Remotion 工程文件夹的绝对路径")
+    throw refusal("EXTERNAL_DIRECTORY_PATH", { code: "EXTERNAL_DIRECTORY_INVALID" })
   }
   if (entry !== undefined && (typeof entry !== "string" || !entry.trim())) {
-    throw refusal("EXTERNAL_ENTRY_INVALID", "请选择 Remotion 工程入口文件")
+    throw failure("EXTERNAL_ENTRY_INVALID", { status: 400 })
   }
-  if (props !== undefined && !isRecord(props)) throw failure("Composition 参数需要为对象", { status: 400 })
+  if (props !== undefined && !isRecord(props)) throw refusal("EXTERNAL_PROPS_INVALID")
   if (mode !== undefined && mode !== "in-place" && mode !== "copied") {
-    throw refusal("EXTERNAL_MODE_INVALID", "请选择原地打开或复制作品")
+    throw failure("EXTERNAL_MODE_INVALID", { status: 400 })
   }
   if (defaultComposition !== undefined && defaultComposition !== "first") {
-    throw refusal("EXTERNAL_IMPORT_INVALID", "默认 Composition 选择方式无效")
+    throw failure("EXTERNAL_IMPORT_INVALID", { status: 400 })
   }
   return dir
 }
@@ -118,7 +117,7 @@ export async function importExternalRemotion(
 
 function refuseImport(error: unknown): never {
   if (codeOf(error) !== "PRODUCTION_BUSY") throw error
-  throw failure(messageOf(error), { code: "EXTERNAL_IMPORT_BUSY", status: 409, cause: error })
+  throw errorSaying(messageOf(error), { ...sentenceOf(error), code: "EXTERNAL_IMPORT_BUSY", status: 409, cause: error })
 }
 
 /** For a user who has opened a project and waits for it. */
@@ -139,24 +138,20 @@ function chosenComposition(
   { composition, defaultComposition }: RemotionRequest,
 ): CompositionRecord {
   const { ok, entries, entry, inspection, compositions, diagnostics } = found
-  const details = { errors: diagnostics, inspection, compositions }
+  const details = { status: 400, errors: diagnostics, inspection, compositions }
   const noEntry = ok ? undefined : diagnostics.find(({ code }) => code === "EXTERNAL_ENTRY_INVALID")
-  if (noEntry) throw refusal(noEntry.code, noEntry.message, { ...details, entries, entry })
+  if (noEntry) throw errorSaying(noEntry.message, { ...details, code: noEntry.code, entries, entry })
 
   const takesFirst = compositions.length === 1 || defaultComposition === "first"
   const chosen = composition ? compositions.find(({ id }) => id === composition) : takesFirst && compositions[0]
   if (chosen && diagnostics.every(({ compositionId }) => compositionId && compositionId !== chosen.id)) return chosen
   // A name that the project does not have is no fault of the project.
   const hasFailed = Boolean(composition) && diagnostics.some(({ compositionId }) => compositionId === composition)
+  const code = "EXTERNAL_IMPORT_INVALID"
   const isOpen = !chosen && !hasFailed && compositions.length > 1
-  if (isOpen) {
-    const message = "工程有多个 Composition，请选择一个再打开"
-    throw refusal("EXTERNAL_IMPORT_INVALID", message, { ...details, errorKey: "EXTERNAL_COMPOSITION_CHOICE" })
-  }
+  if (isOpen) throw failure("EXTERNAL_COMPOSITION_CHOICE", { ...details, code })
   // A page has room for one sentence.
-  const { errorKey = "EXTERNAL_REMOTION_INVALID", params } = (diagnostics[0] ?? {}) as Fields
-  const message = "无法打开选中的 Composition，请按体检提示修复原工程"
-  throw refusal("EXTERNAL_IMPORT_INVALID", message, { ...details, errorKey, params })
+  throw failure("EXTERNAL_COMPOSITION_BROKEN", { ...details, code, ...sentenceOf(diagnostics[0]) })
 }
 
 function storyboardOf(title: string, composition: string, entry: string | null, props: Fields = {}) {

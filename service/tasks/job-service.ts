@@ -1,6 +1,6 @@
 // The queue of one serving process: one task at a time, each in a process of its own that can be ended with all it started.
 
-import { sentenceOf } from "../../contracts/failure.ts"
+import { refusal, sentenceOf, sourceSentence } from "../../contracts/failure.ts"
 import type { JobRecord, TaskKind } from "../../contracts/job.ts"
 import { fieldsOf } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
@@ -112,7 +112,7 @@ const CANCELLED: JobPatch = {
   cancelRequested: false,
   partialArtifacts: true,
 }
-const NOT_CLEANED = "进程清理未完成，已保留登记"
+const NOT_CLEANED = sourceSentence("TASK_CLEANUP_UNCONFIRMED")
 
 export function createJobService(dependencies: Partial<JobServiceDependencies> = {}) {
   const { produce } = dependencies
@@ -144,7 +144,8 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     if (queued.has(id)) {
       const isCompiling = running?.id === id && running.options.compileOnly && !running.termination
       // The user knows nothing of what an agent was promised, and may ask for more than a compile.
-      if (!isCompiling || !(options.compileOnly || running!.options.isPromised)) throw new Error("这个任务已在处理中")
+      if (!isCompiling || !(options.compileOnly || running!.options.isPromised))
+        throw refusal("TASK_QUEUED_BUSY", { status: 409 })
       running!.rerun = withExport(running!.rerun, options)
       return
     }
@@ -232,7 +233,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     return new Promise((_, reject) => {
       task.giveUp = () => {
         child?.kill?.("SIGKILL")
-        setTimeout(reject, GIVE_UP_MS, new Error(NOT_CLEANED))
+        setTimeout(reject, GIVE_UP_MS, refusal("TASK_CLEANUP_UNCONFIRMED", { status: 409 }))
       }
     })
   }
@@ -383,7 +384,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
   async function cancelRunning(task: RunningTask): Promise<JobRecord> {
     const { id } = task
     task.rerun = undefined
-    if (produce) throw new Error("自定义制作器不支持进程取消")
+    if (produce) throw refusal("TASK_CANCEL_UNSUPPORTED")
     const terminate = async () => service.terminateTaskProcesses(id, claims.get(id))
     // Before its process exists there would be nothing to find.
     task.termination = task.launch ? task.launch.then(terminate, terminate) : terminate()
@@ -411,7 +412,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
       return cancelled
     }
     if (job.status === "running" || job.status === "queued") {
-      throw new Error("任务由另一个会话处理，请在所属会话取消")
+      throw refusal("TASK_OTHER_SESSION_BUSY", { status: 409 })
     }
     return job
   }
@@ -434,7 +435,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
     const job = await service.getJob(id)
     const record = await readProcessRecord(id)
     if (!record) return job
-    if (ownerAlive(record.owner)) throw new Error("不能终止另一个活动会话的任务")
+    if (ownerAlive(record.owner)) throw refusal("TASK_ACTIVE_SESSION_BUSY", { status: 409 })
     await service.terminateTaskProcesses(id, record.token)
     await service.cleanStoppedTask(id, record.token)
     const cancelled = await service.patchJob(id, { ...CANCELLED, error: null })

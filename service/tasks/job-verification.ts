@@ -4,6 +4,7 @@
 import { randomUUID } from "node:crypto"
 import { once } from "node:events"
 import { join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { Verification, VerificationWorker } from "../../contracts/job-reports.ts"
 import type { VideoProject } from "../../contracts/project.ts"
@@ -20,7 +21,7 @@ import { connectRenderWorker, type LaunchedProcess, spawnUnregistered, taskLaunc
 type Smoke = (project: VideoProject, options: SmokeOptions) => Promise<Record<string, unknown>>
 
 const POLL_MS = 100
-const CANCELLED = "画面检查已取消"
+const cancelled = () => refusal("VERIFICATION_CANCELLED")
 
 const now = () => new Date().toISOString()
 
@@ -134,7 +135,7 @@ async function startWorker(run: Run, drawsInShell: boolean): Promise<LaunchedPro
   if (!launcher) await once(child as never, "spawn")
   child.on("error", fail)
   child.once("exit", (code, signal) => {
-    if (code !== 0) fail(new Error(`画面检查进程退出（${signal ?? code}）`))
+    if (code !== 0) fail(refusal("VERIFICATION_EXITED", { params: { reason: signal ?? Number(code) } }))
   })
   try {
     if (drawsInShell) connectRenderWorker(child)
@@ -191,7 +192,7 @@ export async function runJobVerification(
 
 /** A cancel without a reason carries the platform's own, which says nothing to a reader. */
 function cancelReason({ reason }: AbortSignal): unknown {
-  return reason instanceof DOMException && reason.name === "AbortError" ? new Error(CANCELLED) : reason
+  return reason instanceof DOMException && reason.name === "AbortError" ? cancelled() : reason
 }
 
 function isCurrent(job: JobRecord, { compilationToken, runToken }: Run, statuses: string[]): boolean {
@@ -208,7 +209,7 @@ function pollForNewCompile(run: Run, cancellation: AbortController): NodeJS.Time
     try {
       const { status, compilationToken, verification } = await readStoredJob(run.id)
       const hasTokens = compilationToken === run.compilationToken && verification?.runToken === run.runToken
-      if (!hasTokens || status !== "compiled") cancellation.abort(new Error("编译已更新，旧检查已取消"))
+      if (!hasTokens || status !== "compiled") cancellation.abort(refusal("VERIFICATION_OUTDATED"))
     } catch (error) {
       cancellation.abort(error)
     } finally {
@@ -263,7 +264,7 @@ function finish(run: Run, result: object): Promise<JobRecord | null> {
 export async function verificationMain(args: string[], smoke?: Smoke): Promise<void> {
   const [id, compilationToken, runToken] = args
   const cancellation = new AbortController()
-  process.once("SIGTERM", () => cancellation.abort(new Error(CANCELLED)))
+  process.once("SIGTERM", () => cancellation.abort(cancelled()))
   try {
     await runJobVerification(id, compilationToken, runToken, { signal: cancellation.signal, smoke })
   } catch (error) {

@@ -1,11 +1,11 @@
 // Requests that may be repeated: the same request never makes a second work, whichever session it reaches.
 import { mkdir, readFile, rename, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { failure, refusal } from "../../contracts/failure.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { withFileLock } from "../base/disk/file-lock.ts"
 import { replaceFileSync } from "../base/disk/replace-file.ts"
-import { failure } from "../base/messages/failure.ts"
 import { createNoted } from "./cut-off-requests.ts"
 
 export { contentFingerprint as requestFingerprint } from "../base/common.ts"
@@ -41,8 +41,9 @@ export async function submitOnce(
   { requestId, fingerprint, create }: Submission,
   onCreated: (jobId: string) => void,
 ): Promise<SubmissionResult> {
-  if (!isText(requestId, 200) || !requestId.trim()) throw new Error("requestId 需要 1～200 字符")
-  if (fingerprint !== undefined && !isText(fingerprint, 256)) throw new Error("fingerprint 需要 1～256 字符")
+  if (!isText(requestId, 200) || !requestId.trim()) throw refusal("REQUEST_ID_LENGTH", { params: { limit: 200 } })
+  if (fingerprint !== undefined && !isText(fingerprint, 256))
+    throw refusal("FINGERPRINT_LENGTH", { params: { limit: 256 } })
   await mkdir(dirname(file), { recursive: true })
   return withFileLock(`${file}.lock`, async () => {
     const requests = await readRequests(file)
@@ -92,13 +93,11 @@ function parseRequests(text: string): Requests | undefined {
 function conflict(earlier: { jobId: string; fingerprint?: string }, fingerprint: string | undefined): Error {
   const { jobId } = earlier
   const isUnknown = earlier.fingerprint === undefined || fingerprint === undefined
-  const message = isUnknown
-    ? "这个 requestId 的旧记录缺少内容指纹，无法确认内容相同"
-    : "这个 requestId 已用于不同内容，改动未应用"
   const hint = `修改原任务请用 make_video({jobId:"${jobId}", storyboard, codeDir, compileOnly:true})；创建新任务请换 requestId。`
   const nextActions = [{ tool: "make_video", arguments: { jobId, compileOnly: true }, hint }]
-  return failure(message, {
+  return failure(isUnknown ? "REQUEST_ID_UNCONFIRMED" : "REQUEST_ID_CONFLICT", {
     code: "REQUEST_ID_CONFLICT",
+    status: 409,
     path: "requestId",
     jobId,
     hint,

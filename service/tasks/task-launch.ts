@@ -4,8 +4,8 @@ import { readFileSync } from "node:fs"
 import { chmod, mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { StringDecoder } from "node:string_decoder"
+import { errorSaying, failure, sourceSentence } from "../../contracts/failure.ts"
 import { appDir } from "../base/disk/paths.ts"
-import { failure } from "../base/messages/failure.ts"
 import { checkClaim } from "../base/processes/process-record.ts"
 import {
   birth,
@@ -175,7 +175,7 @@ function follow(child: LaunchedProcess, { id, options, onProgress, record, draws
       forget()
       const settle = () => {
         if (isDone && exitCode === 0) resolve()
-        else reject(failure(said || "制作进程已中断", { code, detail }))
+        else reject(errorSaying(said || sourceSentence("TASK_PROCESS_ENDED"), { code, detail }))
       }
       // The end can be seen before the last messages are.
       if (exitCode === 0 && !isDone) setImmediate(settle)
@@ -233,7 +233,7 @@ function follow(child: LaunchedProcess, { id, options, onProgress, record, draws
 function recordWorker({ jobId, token, owner, promise }: ProcessRecord, { pid, ownGroup }: LaunchedProcess): void {
   const file = processRecordFile(jobId)
   // A launch that was given up while it started must not touch the registration that followed it.
-  if (JSON.parse(readFileSync(file, "utf8")).token !== token) throw new Error("任务进程所有权已变更")
+  if (JSON.parse(readFileSync(file, "utf8")).token !== token) throw failure("TASK_OWNER_CHANGED")
   const group = ownGroup === true
   const worker: ProcessEntry = { pid: pid!, birth: birth(pid!), group, ...(group && { pgid: pid }), kind: "worker" }
   saveProcessRecord(file, { jobId, token, owner, promise, entries: [worker] })

@@ -85,8 +85,9 @@ function editionRefusal(body: Fields): string {
 function sentenceCode(body: Fields): string {
   const raw = rawText(body)
   // Two failures that older records saved without a code.
-  if (/^提取到的正文太少[。.]/.test(raw)) return "DOCUMENT_TEXT_TOO_SHORT"
-  if (/^当前版本每次处理最多\s*6\s*万字符/.test(raw)) return "DOCUMENT_TEXT_TOO_LONG"
+  const older = body.errorKey ? "" : raw
+  if (/^提取到的正文太少[。.]/.test(older)) return "DOCUMENT_TEXT_TOO_SHORT"
+  if (/^当前版本每次处理最多\s*6\s*万字符/.test(older)) return "DOCUMENT_TEXT_TOO_LONG"
 
   const sent = String(body.errorKey || body.code || body.errorCode || "")
   const named = ALIASES.get(sent) ?? sent

@@ -92,6 +92,7 @@ test("a failure becomes the sentence of its code, never the service's text", () 
     [{ code: "CONFLICT", error: of("FILE_MISSING") }, of("FILE_MISSING")],
     [{ errorKey: "CONFLICT", error: of("FILE_MISSING") }, of("CONFLICT")],
     [{ code: "CONFLICT", error: "提取到的正文太少。换一份" }, of("DOCUMENT_TEXT_TOO_SHORT")],
+    [{ errorKey: "DOCUMENT_SCANNED", error: "提取到的正文太少。换一份" }, of("DOCUMENT_SCANNED")],
     [
       { code: "VOICE_ENGINE_UNAVAILABLE", engine: "sherpa-kokoro" },
       of("VOICE_ENGINE_UNAVAILABLE", { name: of("voiceKokoro") }),

@@ -24,19 +24,21 @@ export const androidCleanupArgs = (serial: string, remote: string) => inShell(se
 
 export async function resolveAndroidDevice(serial?: string, execute: Execute = run): Promise<string> {
   const listing = () => execute("adb", ["devices"])
-  const { stdout } = await failingAs(["ANDROID_UNAVAILABLE", "无法运行 adb", HINTS.install], listing)
+  const { stdout } = await failingAs("ANDROID_UNAVAILABLE", HINTS.install, listing)
   const lines = stdout.split("\n").slice(1)
   const ready = lines.map(line => line.trim().split(/\s+/)).flatMap(([name, state]) => (state === "device" ? name : []))
-  if (serial && !ready.includes(serial))
-    throw captureError("ANDROID_NOT_FOUND", `未找到序列号为「${serial}」且已授权调试的安卓设备`, HINTS.state)
+  if (serial && !ready.includes(serial)) {
+    const details = { code: "ANDROID_NOT_FOUND", params: { serial }, hint: HINTS.state }
+    throw captureError("ANDROID_SERIAL_UNKNOWN", details)
+  }
   if (serial || ready.length === 1) return serial || ready[0]
   throw ready.length
-    ? captureError("ANDROID_AMBIGUOUS", "发现多台设备，请用 --serial 指定其一", ready.join("、"))
-    : captureError("ANDROID_NOT_FOUND", "没有已连接并授权调试的安卓设备", HINTS.connect)
+    ? captureError("ANDROID_AMBIGUOUS", { hint: ready.join("、") })
+    : captureError("ANDROID_NOT_FOUND", { hint: HINTS.connect })
 }
 
 export function captureAndroid({ serial: asked, seconds }: CaptureOptions, folder: string, execute: Execute) {
-  return failingAs(["ANDROID_FAILED", "安卓录屏或截图失败，或产生了空文件", HINTS.failed], async () => {
+  return failingAs("ANDROID_FAILED", HINTS.failed, async () => {
     const serial = await resolveAndroidDevice(asked, execute)
     const remote = seconds ? RECORDING : PICTURE
     const file = join(folder, `screen${extname(remote)}`)

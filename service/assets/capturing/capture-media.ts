@@ -4,30 +4,29 @@ import { probe } from "../../base/common.ts"
 import { underPlainName } from "../asset-files.ts"
 import { ASSET_LIMITS } from "../asset-rules.ts"
 import { isProtected } from "../media-kinds.ts"
-import { captureError } from "./capture-error.ts"
+import { type CaptureSentence, captureError } from "./capture-error.ts"
 import type { CaptureOptions } from "./capture-options.ts"
 
 const FIT_INSIDE_HD =
   "scale=w='min(1920,iw)':h='min(1080,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2,setsar=1"
 
-const unfit = (message: string) => captureError("INVALID_INPUT", message)
+const unfit = (sentence: CaptureSentence) => captureError(sentence, { code: "INVALID_INPUT" })
 
 export async function checkInput(file: string, { image, seconds }: CaptureOptions): Promise<void> {
-  if (!file) throw unfit("请选择本地文件")
+  if (!file) throw unfit("FILE_REQUIRED")
   const found = await lstat(file)
   if (!found.isFile() || !found.size || found.size > (image ? ASSET_LIMITS.bytes : ASSET_LIMITS.videoBytes))
-    throw unfit("输入必须是大小在素材限制内的普通本地文件")
+    throw unfit("FILE_INVALID")
   const { streams, format } = await underPlainName(file, probe)
   const picture = streams.find(({ codec_type }) => codec_type === "video")
-  if (!picture) throw unfit("输入没有可用的画面")
+  if (!picture) throw unfit("PICTURE_MISSING")
   const pixels = Number(picture.width) * Number(picture.height)
   const isStill = streams.length === 1 && ["png", "mjpeg", "webp"].includes(String(picture.codec_name))
-  if (image && !(isStill && pixels > 0 && pixels <= ASSET_LIMITS.pixels))
-    throw unfit("截图导入仅接受像素限制内的 PNG、JPEG 或 WebP")
-  if (isProtected({ streams, format })) throw unfit("不支持受 DRM 或加密保护的视频")
+  if (image && !(isStill && pixels > 0 && pixels <= ASSET_LIMITS.pixels)) throw unfit("PICTURE_UNSUPPORTED")
+  if (isProtected({ streams, format })) throw unfit("FILE_PROTECTED")
   const duration = Number(format.duration)
   if (!image && !(duration > 0 && duration <= (seconds ? seconds + 2 : ASSET_LIMITS.videoSeconds)))
-    throw unfit("视频时长必须大于 0 且不超过 60 秒")
+    throw unfit("LENGTH_INVALID")
 }
 
 export function normalisingArgs(input: string, output: string, { image, seconds, audio }: CaptureOptions): string[] {

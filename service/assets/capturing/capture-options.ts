@@ -1,7 +1,7 @@
 // What a capture is asked for, from the command line or from a caller.
 
 import { isFilled } from "../../../contracts/values.ts"
-import { captureError } from "./capture-error.ts"
+import { type CaptureSentence, captureError } from "./capture-error.ts"
 
 export const MAC_ONLY_MODES = ["screen", "window", "region", "simulator"]
 const MODES = [...MAC_ONLY_MODES, "android", "import"]
@@ -47,7 +47,7 @@ export const help = `用法：node tools/run.mjs capture <方式> --name <名称
 
 PXN_WORKSPACE 决定素材进入哪个素材库，PXN_DATA 决定捕获文件放在哪里。`
 
-const invalid = (message: string) => captureError("INVALID_ARGUMENT", message)
+const invalid = (sentence: CaptureSentence) => captureError(sentence, { code: "INVALID_ARGUMENT" })
 
 export function parseArgs(argv: readonly string[]): CaptureOptions | { help: true } {
   if (!argv.length || argv.includes("--help")) return { help: true }
@@ -56,12 +56,12 @@ export function parseArgs(argv: readonly string[]): CaptureOptions | { help: tru
   while (rest.length) {
     const option = rest.shift()!
     if (option === "--image") {
-      if (given.image) throw invalid("重复参数")
+      if (given.image) throw invalid("OPTION_REPEATED")
       given.image = true
       continue
     }
     const [field, value] = [FIELDS.get(option), rest.shift()]
-    if (!field || !value || value.startsWith("--") || field in given) throw invalid("未知、重复或缺少值的参数")
+    if (!field || !value || value.startsWith("--") || field in given) throw invalid("OPTION_INVALID")
     given[field] = field === "seconds" ? Number(value) : value
   }
   return validateOptions(given)
@@ -75,20 +75,16 @@ function isRectangle(rect: unknown): boolean {
 
 export function validateOptions(options: Partial<CaptureOptions>): CaptureOptions {
   const { mode = "", name, seconds, image, windowId, audio = "mute", fit = "contain" } = options
-  if (!MODES.includes(mode) || typeof name !== "string" || !namePattern.test(name))
-    throw invalid("请选择捕获方式并提供 1～60 位字母、数字、短横线或下划线名称")
-  if (!["mute", "keep", "duck"].includes(audio) || !["contain", "cover"].includes(fit))
-    throw invalid("audio 或 fit 无效")
+  if (!MODES.includes(mode) || typeof name !== "string" || !namePattern.test(name)) throw invalid("MODE_REQUIRED")
+  if (!["mute", "keep", "duck"].includes(audio) || !["contain", "cover"].includes(fit)) throw invalid("CHOICE_INVALID")
   const isImport = mode === "import"
   if (seconds !== undefined && (!Number.isFinite(seconds) || seconds < 1 || seconds > 60 || image || isImport))
-    throw invalid("录屏秒数应为 1～60，不能与 --image 或 import 同用")
+    throw invalid("SECONDS_INVALID")
   for (const [field, itsMode] of Object.entries(MODE_OF)) {
-    if (options[field as keyof typeof MODE_OF] !== undefined && mode !== itsMode) throw invalid("参数与捕获方式不匹配")
+    if (options[field as keyof typeof MODE_OF] !== undefined && mode !== itsMode) throw invalid("OPTION_UNSUITED")
   }
-  if (mode === "region" && !isRectangle(options.rect))
-    throw invalid("region 需要 --rect x,y,width,height，宽高必须为正整数")
-  if (windowId !== undefined && !/^[1-9]\d*$/.test(String(windowId))) throw invalid("窗口 id 必须为正整数")
-  if (isImport && !(isFilled(options.file) && isFilled(options.license)))
-    throw invalid("import 需要 --file 和 --license")
+  if (mode === "region" && !isRectangle(options.rect)) throw invalid("REGION_INVALID")
+  if (windowId !== undefined && !/^[1-9]\d*$/.test(String(windowId))) throw invalid("WINDOW_ID_INVALID")
+  if (isImport && !(isFilled(options.file) && isFilled(options.license))) throw invalid("IMPORT_INCOMPLETE")
   return { ...options, mode, name, audio, fit, image: Boolean(image) || (!isImport && seconds === undefined) }
 }

@@ -18,15 +18,16 @@ JSON.stringify(ours.map(one => one.kCGWindowNumber))`
 
 export async function findWindow(execute: Execute = run): Promise<number> {
   const numbers = await failingAs(
-    ["WINDOW_QUERY_FAILED", "无法查询窗口", "请使用 --window-id，或使用 region --rect。"],
+    "WINDOW_QUERY_FAILED",
+    "请使用 --window-id，或使用 region --rect。",
     async (): Promise<number[]> => [
       ...JSON.parse((await execute("osascript", ["-l", "JavaScript", "-e", WINDOW_QUERY])).stdout),
     ],
   )
   if (numbers.length === 1) return numbers[0]
   throw numbers.length
-    ? captureError("WINDOW_NOT_FOUND", "发现多个匹配窗口，请指定 --window-id", `窗口 id：${numbers.join(", ")}`)
-    : captureError("WINDOW_NOT_FOUND", "没有找到 Sorvane / 澄幕窗口", "先打开工作台，或使用 region --rect。")
+    ? captureError("WINDOW_AMBIGUOUS", { code: "WINDOW_NOT_FOUND", hint: `窗口 id：${numbers.join(", ")}` })
+    : captureError("WINDOW_NOT_FOUND", { hint: "先打开工作台，或使用 region --rect。" })
 }
 
 export function captureArgs({ mode, image, seconds, audio, rect, windowId }: CaptureOptions, file: string): string[] {
@@ -38,8 +39,7 @@ export function captureArgs({ mode, image, seconds, audio, rect, windowId }: Cap
 export async function captureScreen(options: CaptureOptions, folder: string, execute: Execute): Promise<string> {
   const windowId = options.mode === "window" ? (options.windowId ?? (await findWindow(execute))) : undefined
   const file = join(folder, options.image ? "screen.png" : "screen.mov")
-  const message = "屏幕捕获失败或文件为空；请检查屏幕录制权限和所选区域/窗口"
-  return failingAs(["PERMISSION_DENIED", message, permissionHint], async () => {
+  return failingAs("PERMISSION_DENIED", permissionHint, async () => {
     await execute("/usr/sbin/screencapture", captureArgs({ ...options, windowId }, file), timeLimit(options.seconds))
     return writtenFile(file)
   })

@@ -24,24 +24,27 @@ const isBooted = ({ state }: Simulator) => state === "Booted"
 
 export async function resolveSimulatorDevice(device?: string, execute: Execute = run): Promise<string> {
   if (device && SIMULATOR_UDID.test(device)) return device
-  const all = await failingAs(["SIMULATOR_UNAVAILABLE", "无法查询 iOS 模拟器", HINTS.install], async () => {
+  const all = await failingAs("SIMULATOR_UNAVAILABLE", HINTS.install, async () => {
     const { stdout } = await execute("xcrun", ["simctl", "list", "devices", "--json"])
     return Object.values<Simulator[]>(JSON.parse(stdout).devices).flat()
   })
   if (device) {
     const named = all.filter(({ name }) => name === device)
-    if (!named.length) throw captureError("SIMULATOR_NOT_FOUND", `未找到名为「${device}」的模拟器`, HINTS.list)
+    if (!named.length) {
+      const details = { code: "SIMULATOR_NOT_FOUND", params: { device }, hint: HINTS.list }
+      throw captureError("SIMULATOR_NAME_UNKNOWN", details)
+    }
     return (named.find(isBooted) ?? named[0]).udid
   }
   const booted = all.filter(isBooted)
   if (booted.length === 1) return booted[0].udid
-  if (!booted.length) throw captureError("SIMULATOR_NOT_FOUND", "没有已启动的 iOS 模拟器", HINTS.boot)
+  if (!booted.length) throw captureError("SIMULATOR_NOT_FOUND", { hint: HINTS.boot })
   const choices = booted.map(({ name, udid }) => `${name} (${udid})`).join("；")
-  throw captureError("SIMULATOR_AMBIGUOUS", "发现多台已启动的模拟器，请用 --device 指定其一", choices)
+  throw captureError("SIMULATOR_AMBIGUOUS", { hint: choices })
 }
 
 export function captureSimulator({ device, seconds }: CaptureOptions, folder: string, execute: Execute) {
-  return failingAs(["SIMULATOR_FAILED", "模拟器录屏或截图失败，或产生了空文件", HINTS.failed], async () => {
+  return failingAs("SIMULATOR_FAILED", HINTS.failed, async () => {
     const udid = await resolveSimulatorDevice(device, execute)
     const file = join(folder, seconds ? "screen.mov" : "screen.png")
     if (seconds) await recordUntilStopped("xcrun", simulatorRecordArgs(udid, file), seconds, execute)

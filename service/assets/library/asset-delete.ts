@@ -1,9 +1,8 @@
 // The intent is on record before the file moves: a kill at any step leaves the asset usable, or its deletion to be finished.
+import { refusal } from "../../../contracts/failure.ts"
 import { run } from "../../base/common.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { failure } from "../../base/messages/failure.ts"
-import { badInput } from "../asset-rules.ts"
 import { recoverDeletions } from "./deletion-recovery.ts"
 import { type Asset, assetUsages, findAsset, inLibrary, libraryFile, writeIndex } from "./library-index.ts"
 import { loadLibrary } from "./library-load.ts"
@@ -22,7 +21,7 @@ const FINDER_DELETE = [
 export async function systemTrash(file: string): Promise<void> {
   if (process.platform === "darwin") await run("osascript", [...FINDER_DELETE.flatMap(line => ["-e", line]), file])
   else if (process.platform === "linux") await run("gio", ["trash", file])
-  else throw new Error("此平台请使用桌面应用移到废纸篓")
+  else throw refusal("ASSET_TRASH_UNAVAILABLE")
 }
 
 type Deletion = { confirmed?: boolean; trash?: (file: string) => Promise<unknown> }
@@ -33,7 +32,7 @@ export function deleteLibraryAsset(id: string, { confirmed = false, trash = syst
     const asset = findAsset(index, id)
     const usage = assetUsages(asset, await readWorkReferences())
     if (usage.length && confirmed !== true) {
-      throw failure("此素材用于现有作品；删除后原素材链接将失效，作品内已有快照保留", { status: 409, usage })
+      throw refusal("ASSET_IN_USE", { status: 409, usage })
     }
     const file = await unlessMissing(libraryFile(library, asset))
     const { legacyHashes } = asset
@@ -63,7 +62,7 @@ export function deleteLibraryAsset(id: string, { confirmed = false, trash = syst
 async function checkCopies({ legacySources, legacyFallbacks = [], legacyHashes, contentHash }: Asset): Promise<void> {
   for (const path of legacySources) {
     const digest = await sha256OfFile(await legacyPath(path))
-    if (digest !== (legacyHashes?.[path] ?? contentHash)) throw badInput("旧素材内容与索引不一致")
+    if (digest !== (legacyHashes?.[path] ?? contentHash)) throw refusal("ASSET_COPY_CHANGED")
   }
   for (const path of legacyFallbacks) await legacyPath(path)
 }

@@ -1,10 +1,10 @@
 // The one place in a workspace for the user's own pictures, videos, sounds and fonts.
 import { readdir, rename } from "node:fs/promises"
 import { extname, join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { Asset, PresentedAsset } from "../../../contracts/library-asset.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
-import { badInput } from "../asset-rules.ts"
 import { displayName, folderName, libraryFolder } from "./library-folder.ts"
 import { checkMarks, tidyTags } from "./library-import.ts"
 import { findAsset, inLibrary, libraryFile, newFileName, presentAsset, writeIndex } from "./library-index.ts"
@@ -34,7 +34,7 @@ export function listLibrary() {
 export function updateLibraryAsset(id: string, patch: AssetPatch): Promise<PresentedAsset> {
   return inLibrary(async library => {
     if (!isRecord(patch as unknown) || Object.keys(patch).some(key => !EDITABLE.includes(key)))
-      throw badInput("素材修改字段无效")
+      throw refusal("ASSET_CHANGE_FIELDS_INVALID")
     const index = await loadLibrary(library)
     const asset = findAsset(index, id)
     const from = await libraryFile(library, asset)
@@ -61,10 +61,10 @@ export function updateLibraryAsset(id: string, patch: AssetPatch): Promise<Prese
 
 function checkEdit({ tags = [], favorite, metadata = {} }: AssetPatch): void {
   checkMarks({ tags })
-  if (tags.some(tag => !tag.trim())) throw badInput("标签格式无效")
+  if (tags.some(tag => !tag.trim())) throw refusal("ASSET_TAGS_INVALID")
   checkMarks({ favorite })
   const isText = (value: unknown) => typeof value === "string" && value.length <= 4000
-  if (!isRecord(metadata) || !Object.values(metadata).every(isText)) throw badInput("来源与授权格式无效")
+  if (!isRecord(metadata) || !Object.values(metadata).every(isText)) throw refusal("ASSET_LICENSE_INVALID")
 }
 
 export function createAssetFolder(name: unknown): Promise<{ name: string }> {
@@ -77,7 +77,7 @@ export function assetFile(id: string): Promise<string> {
   return inLibrary(async library => {
     const asset = findAsset(await loadLibrary(library), id)
     const file = await libraryFile(library, asset)
-    if ((await sha256OfFile(file)) !== asset.contentHash) throw badInput("素材内容与索引不一致")
+    if ((await sha256OfFile(file)) !== asset.contentHash) throw refusal("ASSET_CHANGED")
     return file
   })
 }

@@ -1,11 +1,11 @@
 // The user's brand. Logos and fonts are ids of the library's assets, never copies.
 import { lstat } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { Brand } from "../../../contracts/library-asset.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { badInput } from "../asset-rules.ts"
 import { readyLibrary } from "./library-folder.ts"
 import { findAsset, inLibrary, type LibraryIndex } from "./library-index.ts"
 import { loadLibrary } from "./library-load.ts"
@@ -28,14 +28,14 @@ const hasOnlyKeysOf = (value: unknown, model: object) =>
 export async function getBrand(): Promise<Brand> {
   const file = brandFile(await readyLibrary())
   const found = await unlessMissing(lstat(file))
-  if (found && !found.isFile()) throw badInput("品牌文件必须是普通文件")
+  if (found && !found.isFile()) throw refusal("BRAND_FILE_INVALID")
   return found ? readJson(file) : structuredClone(DEFAULTS)
 }
 export const readBrand = getBrand
 
 export function saveBrand(patch: BrandPatch): Promise<Brand> {
   return inLibrary(async library => {
-    if (!hasOnlyKeysOf(patch, DEFAULTS)) throw badInput("品牌字段无效")
+    if (!hasOnlyKeysOf(patch, DEFAULTS)) throw refusal("BRAND_FIELDS_INVALID")
     const current = await getBrand()
     const merged = (key: "logos" | "colors") =>
       patch[key] === undefined || isRecord(patch[key]) ? { ...current[key], ...patch[key] } : patch[key]
@@ -48,14 +48,13 @@ export function saveBrand(patch: BrandPatch): Promise<Brand> {
 
 function checkBrand({ logos, colors, fonts, outro }: Brand, index: LibraryIndex): void {
   const isLogo = (id: string) => id === "" || findAsset(index, id).type === "image"
-  if (!hasOnlyKeysOf(logos, DEFAULTS.logos) || !Object.values(logos).every(isLogo))
-    throw badInput("Logo 请选择图片素材")
+  if (!hasOnlyKeysOf(logos, DEFAULTS.logos) || !Object.values(logos).every(isLogo)) throw refusal("ASSET_LOGO_IMAGE")
   const isColor = (color: unknown) => typeof color === "string" && /^#[0-9a-f]{6}$/i.test(color)
   if (!hasOnlyKeysOf(colors, DEFAULTS.colors) || !Object.values(colors).every(isColor)) {
-    throw badInput("品牌颜色需要六位十六进制颜色")
+    throw refusal("BRAND_COLOR_INVALID")
   }
   if (!Array.isArray(fonts) || fonts.length > 30 || fonts.some(id => findAsset(index, id).type !== "font")) {
-    throw badInput("品牌字体请选择字体素材")
+    throw refusal("BRAND_FONT_INVALID")
   }
-  if (typeof outro !== "string" || outro.length > 200) throw badInput("片尾选择无效")
+  if (typeof outro !== "string" || outro.length > 200) throw refusal("BRAND_OUTRO_INVALID")
 }

@@ -1,6 +1,7 @@
 // Finishes deletions, whichever process began them. What cannot be cleaned up now is tried again at the next load.
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { messageOf } from "../../base/common.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { publicDir } from "../../base/disk/paths.ts"
@@ -45,11 +46,11 @@ async function removeCopies(asset: Asset): Promise<void> {
     const file = await unlessMissing(legacyPath(path))
     if (!file) continue
     const expected = asset.legacyHashes?.[path]
-    if (expected && expected !== (await sha256OfFile(file))) throw new Error("兼容素材已在磁盘改变，请检查后再清理")
+    if (expected && expected !== (await sha256OfFile(file))) throw failure("ASSET_COPY_CLEANUP_CHANGED")
     await rm(file)
   }
   for (const id of asset.aliases) {
-    if (!isAssetId(id)) throw new Error("素材删除编号无效")
+    if (!isAssetId(id)) throw failure("ASSET_DELETION_ID_INVALID")
     for (const folder of STORE_FOLDERS) await rm(join(publicDir(), folder, `${id}.json`), { force: true })
   }
 }

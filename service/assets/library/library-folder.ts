@@ -2,6 +2,7 @@
 import { lstat, mkdir, realpath } from "node:fs/promises"
 import { basename, extname, join, sep } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { type ErrorKey, refusal } from "../../../contracts/failure.ts"
 import type { Asset } from "../../../contracts/library-asset.ts"
 import { messageOf } from "../../base/common.ts"
 import { withOwnerLock } from "../../base/disk/file-lock.ts"
@@ -9,7 +10,6 @@ import { workspaceDir } from "../../base/disk/paths.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { exists } from "../asset-files.ts"
 import { isAssetId } from "../asset-record.ts"
-import { badInput } from "../asset-rules.ts"
 
 const LOCK_WAIT_MS = 30_000
 const LOCK_RETRY_MS = 25
@@ -18,7 +18,7 @@ export const libraryRoot = (workspace = workspaceDir()) => join(workspace, "asse
 
 export async function plainFolder(folder: string): Promise<string> {
   if (!(await exists(folder))) await mkdir(folder, { recursive: true })
-  if (!(await lstat(folder)).isDirectory()) throw badInput("素材目录必须是普通目录，不能使用符号链接")
+  if (!(await lstat(folder)).isDirectory()) throw refusal("ASSET_LIBRARY_LINKED")
   return folder
 }
 
@@ -29,7 +29,7 @@ export async function liesInside(path: string, folder: string): Promise<boolean>
 export async function readyLibrary(): Promise<string> {
   const workspace = await plainFolder(workspaceDir())
   const library = await plainFolder(libraryRoot(workspace))
-  if (!(await liesInside(library, workspace))) throw badInput("素材目录越出工作区")
+  if (!(await liesInside(library, workspace))) throw refusal("ASSET_LIBRARY_OUTSIDE")
   return library
 }
 
@@ -56,17 +56,17 @@ async function locked<T>(action: (library: string) => Promise<T>): Promise<T> {
   }
 }
 
-function segment(value: unknown, refusal: string): string {
+function segment(value: unknown, otherwise: ErrorKey): string {
   const name = typeof value === "string" && !/[\\/:\0-\x1f]/.test(value) ? value.trim() : ""
-  if (!name || name.length > 180 || /^\.|\.$/.test(name)) throw badInput(refusal)
+  if (!name || name.length > 180 || /^\.|\.$/.test(name)) throw refusal(otherwise)
   return name
 }
 
-export const folderName = (value: unknown) => segment(value, "文件夹名称无效")
+export const folderName = (value: unknown) => segment(value, "ASSET_FOLDER_NAME_INVALID")
 
 export function displayName(value: unknown): string {
   const name = typeof value === "string" ? value.trim() : ""
-  if (!name || name.length > 2000 || /[\0-\x1f]/.test(name)) throw badInput("素材名称无效")
+  if (!name || name.length > 2000 || /[\0-\x1f]/.test(name)) throw refusal("ASSET_NAME_INVALID")
   return name
 }
 
@@ -75,14 +75,14 @@ export async function libraryFolder(library: string, given: unknown, { create = 
   if (given === "") return ""
   const name = folderName(given)
   const path = create ? await plainFolder(join(library, name)) : join(library, name)
-  if (!(await lstat(path)).isDirectory() || !(await liesInside(path, library))) throw badInput("素材文件夹无效")
+  if (!(await lstat(path)).isDirectory() || !(await liesInside(path, library))) throw refusal("ASSET_FOLDER_INVALID")
   return name
 }
 
 /** Where the file is meant to be, whether it is there or not. */
 export function placeOf(library: string, { id, file, folder }: Asset): string {
   if (!isAssetId(id) || typeof file !== "string" || !file || file !== basename(file) || file.startsWith(".")) {
-    throw badInput("素材索引路径无效")
+    throw refusal("ASSET_INDEX_PATH_INVALID")
   }
   return join(library, folder === "" ? "" : folderName(folder), file)
 }
@@ -91,7 +91,7 @@ export async function libraryFile(library: string, asset: Asset): Promise<string
   const path = placeOf(library, asset)
   // A file that is no link, in a folder that lies inside, lies inside too.
   await libraryFolder(library, asset.folder)
-  if (!(await lstat(path)).isFile()) throw badInput("素材必须是素材目录中的普通文件")
+  if (!(await lstat(path)).isFile()) throw refusal("ASSET_NOT_IN_LIBRARY")
   return path
 }
 
@@ -118,7 +118,7 @@ export async function newFileName(
   const ending = extension.slice(0, 12)
   const plain = name.replace(/[\\/:\0-\x1f]/g, "-")
   const stem = cut(plain.slice(0, plain.length - extname(plain).length).replace(/^[.\s]+|\.+$/g, ""), 140) || id
-  const wanted = segment(stem + ending, "素材名称无效")
+  const wanted = segment(stem + ending, "ASSET_NAME_INVALID")
   const [there, mine] = await Promise.all([join(folder, wanted), own].map(path => unlessMissing(lstat(path))))
   const isHeld = others.some(other => other.id !== id && other.folder === asset.folder && other.file === wanted)
   return isHeld || (there && there.ino !== mine?.ino) ? `${cut(stem, 130)}-${id.slice(-12)}${ending}` : wanted

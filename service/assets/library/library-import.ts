@@ -1,13 +1,14 @@
 // A file comes into the library once: a second import of the same content answers the asset that is there.
 import { copyFile, lstat } from "node:fs/promises"
 import { basename, join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { PresentedAsset } from "../../../contracts/library-asset.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { newAssetId, writeWhole } from "../asset-files.ts"
 import { importAudioAsset, importVideoAsset } from "../asset-media.ts"
-import { ASSET_LIMITS, badInput, VIDEO_FPS } from "../asset-rules.ts"
+import { ASSET_LIMITS, VIDEO_FPS } from "../asset-rules.ts"
 import { importAsset } from "../assets.ts"
 import { sniffMedia } from "../media-kinds.ts"
 import { adopt } from "./asset-adopt.ts"
@@ -18,11 +19,17 @@ import { displayName, libraryFolder } from "./library-folder.ts"
 import { type Asset, inLibrary, type LibraryIndex, newFileName, presentAsset, writeIndex } from "./library-index.ts"
 import { loadLibrary } from "./library-load.ts"
 
-const KIND_WORDS = { image: "图片", svg: "图片", video: "视频", audio: "音频", font: "字体" }
+const OTHER_KIND = {
+  image: "ASSET_IS_IMAGE",
+  svg: "ASSET_IS_IMAGE",
+  video: "ASSET_IS_VIDEO",
+  audio: "ASSET_IS_AUDIO",
+  font: "ASSET_IS_FONT",
+} as const
 const SOURCE_FIELDS = ["kind", "url", "title", "credit", "license", "description"]
 const OWN_LICENSE = "我自己的"
 
-type Kind = keyof typeof KIND_WORDS
+type Kind = keyof typeof OTHER_KIND
 export type ImportOptions = {
   folder?: string
   name?: string
@@ -70,22 +77,22 @@ export const tidyTags = (tags: string[]) => [...new Set(tags.map(tag => tag.trim
 
 export function checkMarks({ tags = [], favorite = false }: Marks): void {
   const isTag = (tag: unknown) => typeof tag === "string" && tag.length <= 80
-  if (!Array.isArray(tags) || tags.length > 50 || !tags.every(isTag)) throw badInput("标签格式无效")
-  if (typeof favorite !== "boolean") throw badInput("收藏状态无效")
+  if (!Array.isArray(tags) || tags.length > 50 || !tags.every(isTag)) throw refusal("ASSET_TAGS_INVALID")
+  if (typeof favorite !== "boolean") throw refusal("ASSET_FAVORITE_INVALID")
 }
 
 async function checkInput(file: unknown, metadata: unknown, fps: number, expect?: Kind): Promise<void> {
-  if (!isRecord(metadata)) throw badInput("来源信息格式无效")
+  if (!isRecord(metadata)) throw refusal("ASSET_SOURCE_INVALID")
   checkMarks(metadata)
-  if (!VIDEO_FPS.includes(fps)) throw badInput("视频转码帧率仅支持 24、25、30 或 60")
-  if (expect !== undefined && !Object.hasOwn(KIND_WORDS, expect)) throw badInput("素材类型无效")
+  if (!VIDEO_FPS.includes(fps)) throw refusal("CLIP_FPS_UNSUPPORTED")
+  if (expect !== undefined && !Object.hasOwn(OTHER_KIND, expect)) throw refusal("ASSET_KIND_INVALID")
   if (typeof file !== "string" || !(await unlessMissing(lstat(file)))?.isFile())
-    throw badInput("请选择本地普通素材文件")
+    throw refusal("ASSET_PLAIN_FILE_REQUIRED")
 }
 
 function checkKind(kind: Kind, expect: Kind = kind): void {
   if (kind !== expect && !(kind === "svg" && expect === "image")) {
-    throw badInput(`这个文件是${KIND_WORDS[kind]}，请用对应的导入入口`)
+    throw refusal(OTHER_KIND[kind])
   }
 }
 
@@ -101,7 +108,7 @@ async function takeMedia(index: LibraryIndex, intake: Intake, kind: Kind, fps: n
 
 async function takeFont(index: LibraryIndex, { library, file, digest, name, folder, source }: Intake, format: string) {
   const { size } = await lstat(file)
-  if (size < 12 || size > ASSET_LIMITS.bytes) throw badInput("字体文件无效或超过 20 MB")
+  if (size < 12 || size > ASSET_LIMITS.bytes) throw refusal("FONT_FILE_INVALID")
   const named = { id: newAssetId(digest), name, folder }
   const stored = await newFileName(library, named, `.${format}`, file, index.assets)
   await writeWhole(join(library, folder, stored), partial => copyFile(file, partial), { hidden: true })

@@ -1,12 +1,11 @@
 // The index beside the library's files. It changes only inside the library's lock, and always as a whole.
 import { lstat } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { Asset, PresentedAsset } from "../../../contracts/library-asset.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { isAssetId } from "../asset-record.ts"
-import { badInput } from "../asset-rules.ts"
 import { libraryFile, placeOf } from "./library-folder.ts"
 import { assetUsages, readWorkReferences, type WorkReferences } from "./library-usage.ts"
 
@@ -35,20 +34,20 @@ const isEntry = (asset?: Asset) =>
 export async function readIndex(library: string): Promise<LibraryIndex> {
   const found = await unlessMissing(lstat(indexFile(library)))
   if (!found) return { version: 1, assets: [], deletedIds: [] }
-  if (!found.isFile()) throw badInput("素材索引必须是普通文件")
+  if (!found.isFile()) throw refusal("ASSET_INDEX_NOT_FILE")
   const index = await readJson(indexFile(library)).catch(error => {
     if (!(error instanceof SyntaxError)) throw error
   })
   if (index?.version === 1 && isListOf(index.assets, isEntry) && isListOf(index.deletedIds, isAssetId)) return index
-  throw badInput("素材索引无效")
+  throw refusal("ASSET_INDEX_INVALID")
 }
 
 export const writeIndex = (library: string, index: LibraryIndex) => writeJson(indexFile(library), index)
 
 export function findAsset({ assets }: LibraryIndex, id: unknown): Asset {
-  if (!isAssetId(id)) throw badInput("素材编号无效")
+  if (!isAssetId(id)) throw refusal("ASSET_ID_INVALID")
   const asset = assets.find(asset => asset.id === id || asset.aliases.includes(id as string))
-  if (!asset) throw failure("素材不存在", { status: 404 })
+  if (!asset) throw refusal("ASSET_NOT_FOUND", { status: 404 })
   return asset
 }
 

@@ -1,13 +1,13 @@
 // Media that were put into the store's folders by hand, without a record.
 import { lstat, readdir, readFile } from "node:fs/promises"
 import { basename, dirname, extname, join, parse } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import { probe, readJson } from "../../base/common.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { underPlainName } from "../asset-files.ts"
 import { isAssetId } from "../asset-record.ts"
-import { badInput } from "../asset-rules.ts"
 import { isSound, sniffMedia } from "../media-kinds.ts"
 import { sanitizeSvg } from "../svg-sanitiser.ts"
 import { fontFormat } from "./font-format.ts"
@@ -27,7 +27,7 @@ export async function migrateLoose(index: LibraryIndex, library = libraryRoot())
   for (const top of STORE_FOLDERS) {
     const found = await unlessMissing(lstat(join(publicDir(), top)))
     if (!found) continue
-    if (!found.isDirectory()) throw badInput("旧素材目录不能使用符号链接")
+    if (!found.isDirectory()) throw refusal("ASSET_COPY_FOLDER_LINKED")
     for await (const path of mediaBelow(top)) {
       if (!known.has(path)) await naming(path, () => adoptLoose(index, library, path))
     }

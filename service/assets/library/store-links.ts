@@ -1,12 +1,12 @@
 // A file of the store and its library file are two names of the same bytes.
 import { link, lstat, rm } from "node:fs/promises"
 import { extname, join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { Asset } from "../../../contracts/library-asset.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { throughPending } from "../../base/disk/pending.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { badInput } from "../asset-rules.ts"
 import { libraryFile, liesInside, newFileName } from "./library-folder.ts"
 import { including } from "./library-index.ts"
 
@@ -16,11 +16,11 @@ export const STORE_FOLDERS = ["assets", "library"]
 export async function legacyPath(path: unknown): Promise<string> {
   const [top, ...rest] = typeof path === "string" ? path.split("/") : []
   if (!STORE_FOLDERS.includes(top) || !rest.length || rest.some(part => /^$|^\.|[\\:\0-\x1f]/.test(part))) {
-    throw badInput("旧素材路径无效")
+    throw refusal("ASSET_COPY_PATH_INVALID")
   }
   const [folder, file] = [join(publicDir(), top), join(publicDir(), top, ...rest)]
   const isPlain = (await lstat(folder)).isDirectory() && (await lstat(file)).isFile()
-  if (!isPlain || !(await liesInside(file, folder))) throw badInput("旧素材路径越界或不是普通文件")
+  if (!isPlain || !(await liesInside(file, folder))) throw refusal("ASSET_COPY_OUTSIDE")
   return file
 }
 

@@ -2,6 +2,7 @@
 // one which is partial or stale can never make an engine speak.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
@@ -68,7 +69,7 @@ export function narrationSeedSettings(sample: Settings, defaults: VideoSettings,
   }
   const isPreset = (voice?: string) =>
     catalog.voices.some(({ id, engine = "mlx-qwen" }) => id === voice && engine === "mlx-qwen")
-  if (!isPreset(defaults.voice)) throw new Error("随包旁白默认音色必须是 Qwen 预置音色")
+  if (!isPreset(defaults.voice)) throw refusal("NARRATION_SEED_VOICE_INVALID")
   const voice = isPreset(sample.voice) && requestedEngine(sample) !== "system" ? settings.voice : defaults.voice
   return { ...settings, voice, tts: { engine: "mlx-qwen", fallback: false } }
 }

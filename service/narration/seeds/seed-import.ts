@@ -2,6 +2,7 @@
 import { randomUUID } from "node:crypto"
 import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { probe, run } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -92,7 +93,8 @@ const lengthOf = ({ pcmDurationSeconds, durationSeconds }: SeedSentence) => pcmD
 
 async function checkLength(file: string, expected: number): Promise<void> {
   const seconds = (await speechSamples(file)) / SAMPLE_RATE || (await probedSeconds(file))
-  if (!(seconds > 0 && Math.abs(seconds - expected) <= TOLERANCE_SECONDS)) throw new Error("随包旁白解码时长无效")
+  if (!(seconds > 0 && Math.abs(seconds - expected) <= TOLERANCE_SECONDS))
+    throw failure("NARRATION_SEED_LENGTH_INVALID")
 }
 
 async function probedSeconds(file: string): Promise<number> {

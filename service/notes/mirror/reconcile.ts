@@ -3,11 +3,12 @@
 
 import { mkdir } from "node:fs/promises"
 import { dirname } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import type { Review, ReviewLocation } from "../../../contracts/review-note.ts"
 import { UNFINISHED } from "../../../contracts/review-note.ts"
 import { messageOf } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 import { readInternalReview, reviewFile, saveFailure } from "../note-file.ts"
 import { NOTE_ID, type ReviewNote } from "../note-model.ts"
@@ -206,7 +207,7 @@ async function writeMirror(pass: Pass, current: Target): Promise<ReviewLocation>
 
 async function writeTarget(pass: Pass, target: Target): Promise<OpenNote[]> {
   const { path, fallback, existingReview, previous, content } = target
-  if (target.occupied) throw failure(`开放批注路径属于其他作品，保留原文件：${path}`, { code: "OPEN_REVIEW_OCCUPIED" })
+  if (target.occupied) throw failure("OPEN_REVIEW_OCCUPIED", { params: { path }, status: 409 })
   if (fallback || existingReview) await mkdir(dirname(path), { recursive: true })
   const images = fallback ? IMAGES_FOLDER : pass.work.destination.images
   const open = await withShots(await projectOpen(pass, path, previous), pass, path, images)

@@ -2,8 +2,9 @@
 import { closeSync, fstatSync, openSync, readSync, renameSync, statSync } from "node:fs"
 import { readFile, rm, stat, writeFile } from "node:fs/promises"
 import { setTimeout as delay } from "node:timers/promises"
+import { failure } from "../../../contracts/failure.ts"
 import { replaceFile, temporaryName } from "../../base/disk/replace-file.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 
 /** Nobody writes that many notes, and reading more would hold up everybody else. */
 const MAX_BYTES = 4_000_000
@@ -29,11 +30,10 @@ export async function readShared(file: string): Promise<Buffer | null> {
 
 function assertSize(file: string, bytes: number): void {
   if (bytes <= MAX_BYTES) return
-  throw failure(`${file} 太大，不像批注文件，原样保留`, { code: "OPEN_REVIEW_INVALID" })
+  throw failure("OPEN_REVIEW_TOO_LARGE", { code: "OPEN_REVIEW_INVALID", params: { path: file }, status: 409 })
 }
 
-const changedMeanwhile = () =>
-  failure("开放批注文件同时被 Agent 修改，保留外部文件，下次读取再合并。", { code: "OPEN_REVIEW_CHANGED" })
+const changedMeanwhile = () => failure("OPEN_REVIEW_CHANGED", { status: 409 })
 
 /** Writes only what differs. With `expected` (null: no file) it gives way to whoever has written since. */
 export async function writeAtomic(file: string, value: unknown, expected?: Buffer | null): Promise<void> {

@@ -1,11 +1,12 @@
 // The file that a pass reads and writes: beside the source, apart from another work's, or in the data folder.
 import { dirname, join } from "node:path"
 import { ZodError } from "zod"
+import { type ErrorKey, failure } from "../../../contracts/failure.ts"
+import type { TextValues } from "../../../contracts/fill-text.ts"
 import { plainLine } from "../../../contracts/quotation.ts"
 import type { ReviewLocation } from "../../../contracts/review-note.ts"
 import type { OpenReview } from "../../../contracts/video-review.ts"
 import { messageOf } from "../../base/common.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { parseOpenReview } from "../video-review-format.ts"
 import { REVIEW_FILE, separateFile, type Work } from "./destination.ts"
 import { type Holder, holderOf } from "./holder.ts"
@@ -48,21 +49,26 @@ const MAX_ID = 200
 /** An id is told to agents as it is: one that is more than a name could tell them anything. */
 const isName = (id: string) => plainLine(id, MAX_ID) === id.trim().replace(/ +/g, " ")
 
+const unusableFile = (key: ErrorKey, params: TextValues, cause?: unknown) =>
+  failure(key, { code: "OPEN_REVIEW_INVALID", params, status: 409, cause })
+
 function parse(text: string, path: string): OpenReview {
+  const open = parsed(text, path)
+  if (open.notes.length > MAX_NOTES) throw unusableFile("OPEN_REVIEW_TOO_MANY", { path, limit: MAX_NOTES })
+  const odd = open.notes.findIndex(({ id }) => !isName(id))
+  if (odd >= 0) throw unusableFile("OPEN_REVIEW_ID_INVALID", { path, number: odd + 1, limit: MAX_ID })
+  return open
+}
+
+function parsed(text: string, path: string): OpenReview {
   try {
-    const open = parseOpenReview(text)
-    if (open.notes.length > MAX_NOTES) throw new Error(`批注超过 ${MAX_NOTES} 条`)
-    const odd = open.notes.findIndex(({ id }) => !isName(id))
-    if (odd >= 0) throw new Error(`第 ${odd + 1} 条批注的 id 需要是一行 ${MAX_ID} 字以内的文字`)
-    return open
+    return parseOpenReview(text)
   } catch (cause) {
-    const issue = cause instanceof ZodError ? cause.issues[0] : null
-    const what = issue
-      ? `不合 video-review 格式（${issue.path.join(".") || "内容"}：${issue.message}）`
-      : cause instanceof SyntaxError
-        ? `不是有效 JSON（${messageOf(cause)}）`
-        : `不能读取（${messageOf(cause)}）`
-    throw failure(`${path} ${what}，改好后会自动合并`, { code: "OPEN_REVIEW_INVALID", cause })
+    if (!(cause instanceof ZodError))
+      throw unusableFile("OPEN_REVIEW_NOT_JSON", { path, reason: messageOf(cause) }, cause)
+    const [{ path: place, message: reason }] = cause.issues
+    if (!place.length) throw unusableFile("OPEN_REVIEW_FORM_INVALID", { path, reason }, cause)
+    throw unusableFile("OPEN_REVIEW_FIELD_INVALID", { path, field: place.join("."), reason }, cause)
   }
 }
 

@@ -2,6 +2,7 @@ import { type Dirent, existsSync, readFileSync, type Stats } from "node:fs"
 import { mkdir, readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { setImmediate } from "node:timers/promises"
+import { refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
 import { rememberFiles } from "../../base/disk/remembered-file.ts"
@@ -88,7 +89,7 @@ async function listedJob(entry: Dirent): Promise<JobRecord | undefined> {
   if (!entry.isDirectory() && !folder?.isDirectory()) return undefined
   try {
     const job = await currentView(await listedRecord(recordFile(id)))
-    if (job.id !== id || typeof job.createdAt !== "string") throw new Error("任务记录格式无效")
+    if (job.id !== id || typeof job.createdAt !== "string") throw refusal("JOB_RECORD_DAMAGED", { status: 409 })
     return job
   } catch (error) {
     // Films and other outputs lie here too: a folder without a record is not a work.

@@ -3,13 +3,14 @@
 
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord, JobStatus } from "../../../contracts/job.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { jobsDir, resolveJobInput } from "../../base/disk/paths.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { CONNECTION_INTERRUPTED_NOTE, RESTART_WORK_LABEL } from "../../base/messages/work-status.ts"
 import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
@@ -30,13 +31,13 @@ export async function readRecord(id: string): Promise<JobRecord> {
     return parseRecord(await readFile(recordFile(id), "utf8"))
   } catch (cause) {
     if (codeOf(cause) !== "ENOENT") throw cause
-    throw failure("作品不存在", { code: "JOB_NOT_FOUND", status: 404, cause })
+    throw failure("JOB_NOT_FOUND", { status: 404, cause })
   }
 }
 
 export function parseRecord(text: string): JobRecord {
   const job: JobRecord = JSON.parse(text)
-  if (!isRecord(job)) throw new Error("任务记录格式无效")
+  if (!isRecord(job)) throw refusal("JOB_RECORD_DAMAGED", { status: 409 })
   return job
 }
 

@@ -3,10 +3,11 @@
 
 import { readdir, readFile, realpath } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { JobRecord, SourceSnapshot } from "../../../contracts/job.ts"
 import { contentFingerprint, parseJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { jobPath } from "./job-store.ts"
 
@@ -55,7 +56,7 @@ function parseInput(inputs: Inputs, name: string): unknown {
   try {
     return parseJson(text)
   } catch {
-    throw inputError("CODE_DIR_JSON_INVALID", `${name} 不是有效 JSON，请修正后重新提交`, `codeDir.${name}`)
+    throw refusal("CODE_DIR_FILE_INVALID", { code: "CODE_DIR_JSON_INVALID", path: `codeDir.${name}`, params: { name } })
   }
 }
 

@@ -1,7 +1,7 @@
 // Changes of works' records. Reading them is the matter of the two modules below.
 
 import { join } from "node:path"
-import { sentenceOf } from "../../../contracts/failure.ts"
+import { sentenceOf, sourceSentence } from "../../../contracts/failure.ts"
 import type { ErrorDetail, JobRecord } from "../../../contracts/job.ts"
 import { fieldsOf } from "../../../contracts/values.ts"
 import { writeJson } from "../../base/common.ts"
@@ -125,7 +125,7 @@ export async function recoverInterruptedJobs(): Promise<void> {
   if (await processingOwnerAlive()) return
   for (const job of await listJobs()) {
     if (isActive(job.status) || job.interruption?.code === "OWNER_DISCONNECTED") {
-      await failJob(job.id, "上次制作进程已退出。已有分镜和产物已保留，可以手动重试。")
+      await failJob(job.id, sourceSentence("TASK_INTERRUPTED"))
     }
   }
 }

@@ -3,6 +3,7 @@
 import { constants } from "node:fs"
 import { copyFile, readdir } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
@@ -57,9 +58,10 @@ async function planRecords() {
 async function readRecord(name: string): Promise<JobRecord | undefined> {
   const job = await readJson<JobRecord>(join(jobsDir(), name, "job.json")).catch(error => {
     if (error.code === "ENOENT") return undefined
-    throw new Error(`任务记录无法读取：${name}（${error.message}）`, { cause: error })
+    throw failure("JOB_RECORD_UNREADABLE", { params: { id: name, reason: error.message }, cause: error })
   })
-  if (job !== undefined && (typeof job !== "object" || job === null)) throw new Error(`任务记录格式无效：${name}`)
+  if (job !== undefined && (typeof job !== "object" || job === null))
+    throw failure("JOB_RECORD_MALFORMED", { params: { id: name } })
   return job
 }
 
@@ -75,7 +77,7 @@ async function migrate(id: string): Promise<void> {
 }
 
 function portable(name: string, job: JobRecord): JobRecord {
-  if (job.id !== name) throw new Error(`任务编号与目录不符：${name}`)
+  if (job.id !== name) throw failure("JOB_RECORD_MISPLACED", { params: { id: name } })
   const inputFile = relative(jobsDir(), resolveJobInput(job)).split(sep).join("/")
   const migrated = { ...job, schemaVersion: 2, inputFile }
   // Refuses a document outside the work's own folder.

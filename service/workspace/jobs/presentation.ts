@@ -2,10 +2,10 @@
 // command line speak the same levels, so this module needs little more than the file system.
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { type ErrorKey, refusal } from "../../../contracts/failure.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import { fieldsOf } from "../../../contracts/values.ts"
 import { replaceFileSync } from "../../base/disk/replace-file.ts"
-import { failure } from "../../base/messages/failure.ts"
 
 export const OPEN_PROTOCOL = "0.1"
 export const PRESENTATION_FILE = "presentation.json"
@@ -72,16 +72,16 @@ const MAX_COUNTER = 1e9
 const MAX_SECONDS = 86_400
 
 export function normalizePresentationReport(query: Record<string, unknown> = {}): PresentationReport {
-  const level = oneOf(LEVELS.slice(levelRank("received")), query.level ?? "", "回报级别无效")
-  const state = isEmpty(query.state) ? null : oneOf(STATES, query.state, "回报终态无效")
+  const level = oneOf(LEVELS.slice(levelRank("received")), query.level ?? "", "PRESENTATION_LEVEL_INVALID")
+  const state = isEmpty(query.state) ? null : oneOf(STATES, query.state, "PRESENTATION_STATE_INVALID")
   return {
     level,
     state,
-    requestId: identifier(query.requestId, "请求编号无效"),
-    session: identifier(query.session, "会话编号无效"),
+    requestId: identifier(query.requestId, "PRESENTATION_REQUEST_INVALID"),
+    session: identifier(query.session, "PRESENTATION_SESSION_INVALID"),
     kind: query.kind === "html" ? "html" : "project",
-    counter: wholeNumber(query.counter, "会话计数无效"),
-    revision: wholeNumber(query.revision, "作品版本无效"),
+    counter: wholeNumber(query.counter, "PRESENTATION_COUNTER_INVALID"),
+    revision: wholeNumber(query.revision, "PRESENTATION_REVISION_INVALID"),
     actualSeconds: seconds(query.seconds),
     targetSeconds: seconds(query.target),
   }
@@ -89,33 +89,31 @@ export function normalizePresentationReport(query: Record<string, unknown> = {})
 
 const isEmpty = (value: unknown) => value === undefined || value === null || value === ""
 
-function refusal(message: string): Error {
-  return failure(message, { status: 400, code: "PRESENTATION_REPORT_INVALID" })
-}
+const invalid = (key: ErrorKey) => refusal(key, { code: "PRESENTATION_REPORT_INVALID" })
 
-function oneOf<T extends string>(allowed: readonly T[], value: unknown, message: string): T {
+function oneOf<T extends string>(allowed: readonly T[], value: unknown, otherwise: ErrorKey): T {
   const found = allowed.find(name => name === String(value))
-  if (!found) throw refusal(message)
+  if (!found) throw invalid(otherwise)
   return found
 }
 
-function identifier(value: unknown, message: string): string | null {
+function identifier(value: unknown, otherwise: ErrorKey): string | null {
   if (isEmpty(value)) return null
-  if (!/^[a-zA-Z0-9_-]{1,100}$/.test(String(value))) throw refusal(message)
+  if (!/^[a-zA-Z0-9_-]{1,100}$/.test(String(value))) throw invalid(otherwise)
   return String(value)
 }
 
-function wholeNumber(value: unknown, message: string): number | null {
+function wholeNumber(value: unknown, otherwise: ErrorKey): number | null {
   if (isEmpty(value)) return null
   const number = Number(value)
-  if (!Number.isInteger(number) || number < 0 || number > MAX_COUNTER) throw refusal(message)
+  if (!Number.isInteger(number) || number < 0 || number > MAX_COUNTER) throw invalid(otherwise)
   return number
 }
 
 function seconds(value: unknown): number | null {
   if (isEmpty(value)) return null
   const number = /^\d+(\.\d+)?$/.test(String(value)) ? Number(value) : Number.NaN
-  if (!(number <= MAX_SECONDS)) throw refusal("秒数无效")
+  if (!(number <= MAX_SECONDS)) throw invalid("PRESENTATION_SECONDS_INVALID")
   return thousandths(number)
 }
 

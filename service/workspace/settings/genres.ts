@@ -1,7 +1,7 @@
 // Kinds of film. A genre only words the request for a storyboard: it limits neither components nor schemas.
+import { failure } from "../../../contracts/failure.ts"
 import { readJson } from "../../base/common.ts"
 import { configFile } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 
 export interface Genre {
   id: string
@@ -45,7 +45,7 @@ export async function loadGenres(): Promise<Genre[]> {
 export async function getGenre(id: string): Promise<Genre> {
   const genre = (await loadGenres()).find(known => known.id === id)
   if (genre) return genre
-  throw failure(`未知体裁：${id}`, { code: "GENRE_UNKNOWN", status: 400 })
+  throw failure("GENRE_UNKNOWN", { params: { id }, status: 400 })
 }
 
 export async function inferGenre(text: string | null | undefined, fallback: string): Promise<string> {

@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs"
+import { refusal } from "../../../contracts/failure.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { configFile } from "../../base/disk/paths.ts"
 
@@ -20,7 +21,7 @@ export const llmPresets: LlmPreset[] = JSON.parse(readFileSync(configFile("llm-p
 /** Who writes storyboards. Public configuration only: the key itself is read at the moment of the request. */
 export function resolveLlmSettings({ llm = {} }: Pick<VideoSettings, "llm">) {
   const preset = llmPresets.find(({ id }) => id === llm.preset)
-  if (llm.preset && !preset) throw new Error("请选择支持的编稿预设")
+  if (llm.preset && !preset) throw refusal("LLM_PRESET_UNKNOWN")
   return {
     provider: llm.provider || (preset ? "openai-compatible" : "codex-cli"),
     baseUrl: llm.baseUrl ?? preset?.baseUrl,

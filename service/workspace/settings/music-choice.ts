@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import { localAsset } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
@@ -35,10 +36,10 @@ export function resolveMusicSelection(choice = ""): { file: string; track: Music
   if (!choice || choice === "library:none") return null
   if (!choice.startsWith("library:")) return { file: localAsset(choice), track: null }
   const track = getMusicLibrary().find(({ id }) => id === choice.slice("library:".length))
-  if (!track) throw new Error("请选择随包曲库中存在的音乐")
+  if (!track) throw refusal("MUSIC_TRACK_UNKNOWN")
   const isPlain = typeof track.file === "string" && /^[\w./-]+$/.test(track.file)
   if (!isPlain || track.file.split("/").some(part => ["", ".", ".."].includes(part)))
-    throw new Error("随包音乐路径无效")
+    throw refusal("MUSIC_TRACK_PATH_INVALID")
   return { file: join(libraryDir(), track.file), track }
 }
 
@@ -82,7 +83,7 @@ export function resolveOutroMusic(
   const folder = join(appDir(), directory)
   const { license, licenseNote, styles } = readOutroSounds(folder)
   const entry = Object.hasOwn(styles, style) ? styles[style] : undefined
-  if (!entry || !/^[a-z]+\.mp3$/.test(entry.file)) throw new Error(`没有片尾风格 ${style} 的片尾音乐`)
+  if (!entry || !/^[a-z]+\.mp3$/.test(entry.file)) throw refusal("OUTRO_MUSIC_MISSING", { params: { style } })
   const { file, sha256, integratedLufs } = entry
   const sound = { style, file: join(folder, file), sha256, gainDb, bedFadeOutSeconds }
   return { ...sound, license, licenseNote, integratedLufs }

@@ -70,6 +70,8 @@ test("what a refusal says", async () => {
         code?: string
         path?: string
         hint?: string
+        errorKey?: string
+        params?: Record<string, unknown>
         status: number
         errors: { hint: string }[]
       }
@@ -80,6 +82,7 @@ test("what a refusal says", async () => {
   const hint = "按 sorvane://schema/settings 中的 fps 类型、可选值与范围修改。"
   assert.ok(two.message.startsWith("fps："))
   assert.deepEqual([two.path, two.hint, two.errors.map(error => error.hint)], ["settings.fps", hint, [hint, hint]])
+  assert.deepEqual([two.errorKey, two.params?.choices], ["SCHEMA_CHOICE", "24, 25, 30, 60"])
   assert.match(refusal({ sceneHolds: { a: 9 } }).message, /^场景额外停留时间：/)
   assert.equal(refusal({ sceneHolds: { a: 9 } }).path, "settings.sceneHolds.a")
   for (const uiLanguage of ["xx", null, "__proto__"]) assert.equal(refusal({ uiLanguage }).path, "settings.uiLanguage")

@@ -3,12 +3,13 @@ import { readFileSync } from "node:fs"
 import { mkdir, readFile, rename } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import zhCN from "zod/v4/locales/zh-CN.js"
+import { errorSaying, refusal, type Sentence, sentenceOf } from "../../../contracts/failure.ts"
 import { settingsSchema, type VideoSettings } from "../../../contracts/settings.ts"
+import { type StoryboardIssue, storyboardIssueSentence } from "../../../contracts/storyboard-diagnostics.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { appDir, configFile, settingsFile } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { resolveLlmSettings } from "./llm-settings.ts"
 import { resolveMusicSelection } from "./music-choice.ts"
 import { reusableDefaults } from "./topic-templates.ts"
@@ -63,7 +64,7 @@ async function readSaved(): Promise<{ settings?: Partial<VideoSettings>; isDamag
 export async function updateSettings(change: Record<string, unknown>): Promise<VideoSettings> {
   if (!isRecord(change)) return validateSettings(change)
   if (Object.hasOwn(change, "reviewConfigured") && typeof change.reviewConfigured !== "boolean") {
-    throw failure("审片选择记录须为布尔值", { status: 400 })
+    throw refusal("REVIEW_RECORD_INVALID")
   }
   const merged = async () => validateSettings(reusableDefaults(merge(await getSettings(), change)))
   // Checked before anything is created; read again inside the lock, so that two saves of different keys both stay.
@@ -91,7 +92,7 @@ export function validateSettings(input: unknown): VideoSettings {
   const value = normalizeVoiceSettings(input)
   if (isRecord(value)) checkUiLanguage(value)
   const parsed = settingsSchema.safeParse(isRecord(value) ? withoutNulls(value) : value, { error: localeError })
-  if (!parsed.success) throw contractError(parsed.error.issues)
+  if (!parsed.success) throw contractError(parsed.error.issues, value)
   checkMusic(parsed.data)
   checkLlm(parsed.data)
   return parsed.data
@@ -101,10 +102,10 @@ function checkUiLanguage({ uiLanguage }: Record<string, unknown>): void {
   if (uiLanguage === undefined || uiLanguage === "system") return
   const { locales } = JSON.parse(readFileSync(join(appDir(), "web", "locales", "index.json"), "utf8"))
   if (locales.some(({ code }: { code: string }) => code === uiLanguage)) return
-  throw invalid("请选择支持的界面语言", { path: "settings.uiLanguage" })
+  throw refusal("UI_LANGUAGE_UNSUPPORTED", { code: "SETTINGS_INVALID", path: "settings.uiLanguage" })
 }
 
-function contractError(issues: { path: PropertyKey[]; message: string }[]): Error {
+function contractError(issues: StoryboardIssue[], settings: unknown): Error {
   const fieldOf = ({ path }: { path: PropertyKey[] }) => String(path[0] ?? "settings")
   const [first] = issues
   const field = fieldOf(first)
@@ -115,8 +116,18 @@ function contractError(issues: { path: PropertyKey[]; message: string }[]): Erro
     path: `settings.${issue.path.join(".")}`,
     message: issue.message,
     hint: FIELDS.get(fieldOf(issue))?.hint ?? hint,
+    ...(isRecord(settings) && sentenceFor(issue, settings)),
   }))
-  return invalid(`${label}：${first.message}`, { path: errors[0].path, errors, hint })
+  const details = { code: "SETTINGS_INVALID", status: 400, path: errors[0].path, errors, hint }
+  return errorSaying(`${label}：${first.message}`, { ...details, ...sentenceOf(errors[0]) })
+}
+
+/** The schema's own words are for agents: a page says the same in its reader's language. */
+function sentenceFor(issue: StoryboardIssue, settings: unknown): Sentence {
+  const field = issue.path.join(".")
+  const { errorKey = "SCHEMA_INVALID", params } = storyboardIssueSentence(issue, settings, field)
+  const keys = (issue.keys ?? []).join(", ")
+  return { errorKey, params: { field, keys, expected: String(issue.expected), ...params } }
 }
 
 function checkMusic({ musicFile }: VideoSettings): void {
@@ -139,15 +150,11 @@ function checkLlm(settings: VideoSettings): void {
   if (!llm) return
   const { provider, baseUrl, model } = resolveLlmSettings(settings)
   if (llm.preset && llm.provider && llm.provider !== "openai-compatible") {
-    throw failure("云端预设需要 openai-compatible Provider", { status: 400 })
+    throw refusal("LLM_PRESET_PROVIDER")
   }
   if (provider === "openai-compatible" && !(baseUrl && model)) {
-    throw failure("openai-compatible 需要填写 model 和 baseUrl", { status: 400 })
+    throw refusal("LLM_SETTINGS_INCOMPLETE")
   }
-}
-
-function invalid(message: string, details: Record<string, unknown>): Error {
-  return failure(message, { code: "SETTINGS_INVALID", status: 400, ...details })
 }
 
 function withoutNulls(value: Record<string, unknown>): Record<string, unknown> {

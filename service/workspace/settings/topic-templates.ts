@@ -2,11 +2,11 @@ import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import * as z from "zod"
 import { visualStyles } from "../../../contracts/components.ts"
+import { refusal } from "../../../contracts/failure.ts"
 import { hexColorSchema } from "../../../contracts/keys.ts"
 import { baseSettingsSchema } from "../../../contracts/settings.ts"
 import { visualKindSchema } from "../../../contracts/visuals.ts"
 import { templatesDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 
 type Settings = Record<string, any>
 
@@ -59,7 +59,7 @@ export async function resolveTemplateSettings(baseSettings: Settings, supplied: 
   const base = reusableDefaults(baseSettings)
   const templateId = supplied.templateId ?? base.templateId ?? "general"
   const template = (await listTemplates()).find(({ id }) => id === templateId)
-  if (!template) throw failure(`模板不存在：${templateId}，请选择当前模板`, { status: 400 })
+  if (!template) throw refusal("TOPIC_TEMPLATE_UNKNOWN", { params: { id: templateId } })
   // Preferences that were saved under this template win over its defaults.
   const defaults: Settings = base.templateId === templateId ? {} : template.defaults
   const theme = { ...base.theme, ...defaults.theme, ...supplied.theme }
@@ -71,10 +71,12 @@ export async function listTemplates(folder = templatesDir()): Promise<TopicTempl
   const templates: TopicTemplate[] = []
   for (const name of (await readdir(folder)).filter(name => name.endsWith(".json")).sort()) {
     const template = validateTemplate(JSON.parse(await readFile(join(folder, name), "utf8")))
-    if (name !== `${template.id}.json`) throw new Error(`模板文件名应为 ${template.id}.json`)
+    if (name !== `${template.id}.json`) {
+      throw refusal("TOPIC_TEMPLATE_MISNAMED", { params: { id: template.id } })
+    }
     templates.push(template)
   }
-  if (!templates.length) throw new Error("模板目录为空")
+  if (!templates.length) throw refusal("TOPIC_TEMPLATES_MISSING")
   const rank = ({ id }: TopicTemplate) => (id === "general" ? 0 : 1)
   return templates.sort((a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name, "zh-CN"))
 }
@@ -82,9 +84,8 @@ export async function listTemplates(folder = templatesDir()): Promise<TopicTempl
 export function validateTemplate(template: unknown): TopicTemplate {
   const { error } = templateSchema.safeParse(template)
   if (!error) return template as TopicTemplate
-  throw new Error(
-    `模板配置无效：${error.issues.map(({ path, message }) => `/${path.join("/")} ${message}`).join("；")}`,
-  )
+  const reason = error.issues.map(({ path, message }) => `/${path.join("/")} ${message}`).join("；")
+  throw refusal("TOPIC_TEMPLATE_INVALID", { params: { reason } })
 }
 
 /** What the author of a storyboard is told about the topic. */

@@ -2,11 +2,12 @@
 
 import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import type { AgentComparison } from "../../../contracts/job.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { jobPath } from "../jobs/job-store.ts"
 
 export const REF = /^[a-f0-9]{16}$/
@@ -58,14 +59,13 @@ async function prune(folder: string, current: string): Promise<void> {
 
 export async function readProjectVersion(jobId: string, ref: unknown): Promise<VideoProject> {
   if (typeof ref !== "string" || !REF.test(ref)) {
-    throw failure("改前版本编号无效", { code: "VERSION_INVALID", status: 400 })
+    throw failure("COMPARED_VERSION_INVALID", { code: "VERSION_INVALID", status: 400 })
   }
   try {
     return JSON.parse(await readFile(join(jobPath(jobId), "versions", `${ref}.json`), "utf8"))
   } catch (error) {
     if (!isMissing(error)) throw error
-    const message = "改前版本已清理，只能看当前画面"
-    throw failure(message, { code: "VERSION_MISSING", status: 404, cause: error })
+    throw failure("COMPARED_VERSION_MISSING", { code: "VERSION_MISSING", status: 404, cause: error })
   }
 }
 

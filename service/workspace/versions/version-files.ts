@@ -1,17 +1,17 @@
 // The files that a version of a work holds: taken from its folder, and put back there.
 import { lstat, mkdir, readdir, readFile, rename, rm, rmdir, unlink, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { type ErrorKey, failure } from "../../../contracts/failure.ts"
 import { temporaryName } from "../../base/disk/replace-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { failure } from "../../base/messages/failure.ts"
 
 const SKIPPED = new Set(["node_modules", ".git", ".DS_Store"])
 
 /** A work's sources: paths in its folder to the base64 of the bytes. */
 export type SourceFiles = Record<string, string>
 
-export const invalid = (message: string) => failure(message, { code: "VERSION_INVALID", status: 400 })
-export const linked = () => failure("源码含链接，无法保存版本", { code: "VERSION_SOURCE_LINK", status: 400 })
+export const invalid = (key: ErrorKey) => failure(key, { code: "VERSION_INVALID", status: 400 })
+export const linked = () => failure("VERSION_SOURCE_LINK", { status: 400 })
 
 /** Adds the file at this path, or all files of the folder. */
 export async function collectSources(folder: string, path: string, files: SourceFiles): Promise<void> {
@@ -30,7 +30,7 @@ export async function collectSources(folder: string, path: string, files: Source
 /** Before a file is touched: a damaged version must not write or remove anything but a work's own sources. */
 export async function checkSourcePaths(folder: string, ...states: SourceFiles[]): Promise<void> {
   const paths = states.flatMap(files => Object.keys(files))
-  if (!paths.every(isSourcePath)) throw invalid("版本文件路径无效")
+  if (!paths.every(isSourcePath)) throw invalid("VERSION_PATH_INVALID")
   for (const part of new Set(paths.flatMap(withFolders))) {
     if ((await unlessMissing(lstat(join(folder, part))))?.isSymbolicLink()) throw linked()
   }

@@ -4,13 +4,13 @@
 import { randomUUID } from "node:crypto"
 import { lstat, mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { contentFingerprint, parseJson, readJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { logOnce } from "../../base/messages/log-once.ts"
 import { getJob, jobPath, patchJob } from "../jobs/job-store.ts"
 import { isRestoreCutOff, noteRestore, strikeRestore, takeBackRestore } from "./cut-off-restore.ts"
@@ -112,7 +112,7 @@ async function readVersions(folder: string): Promise<Version[]> {
     const version = await readJson<Version | null>(file).catch(error => {
       if (!(error instanceof SyntaxError)) throw error
     })
-    if (typeof version?.id === "string" && version.id !== id) throw invalid("版本编号无效")
+    if (typeof version?.id === "string" && version.id !== id) throw invalid("VERSION_INVALID")
     if (version?.id !== id || !isRecord(version.files) || !isRecord(version.settings)) {
       logOnce(`版本文件已损坏，已跳过：${file}`)
       continue
@@ -239,18 +239,18 @@ export async function restoreJobVersion(
   versionId: string,
   { enqueue, isQueued = () => false }: RestoreSteps,
 ): Promise<{ ok: true }> {
-  if (typeof versionId !== "string" || !VERSION_ID.test(versionId)) throw invalid("版本编号无效")
-  if (!hasVersions(await getJob(id))) throw failure("外部工程请用 git 回退", { code: "VERSION_EXTERNAL", status: 400 })
+  if (typeof versionId !== "string" || !VERSION_ID.test(versionId)) throw invalid("VERSION_INVALID")
+  if (!hasVersions(await getJob(id))) throw failure("VERSION_EXTERNAL", { status: 400 })
   const folder = jobPath(id)
   return inVersions(id, async () => {
     const job = await getJob(id)
     if ((await isQueued(id)) || job.status === "running" || job.status === "queued") {
-      throw failure("任务处理中，请稍后撤销", { code: "JOB_BUSY", status: 409 })
+      throw failure("VERSION_RESTORE_BUSY", { code: "JOB_BUSY", status: 409 })
     }
     const version = (await readVersions(folder)).find(kept => kept.id === versionId)
-    if (!version) throw failure("版本已清理，请选择其他版本", { code: "VERSION_MISSING", status: 404 })
+    if (!version) throw failure("VERSION_MISSING", { status: 404 })
     const present = await captureJobVersion(job)
-    if (!present) throw invalid("缺少分镜，无法恢复版本")
+    if (!present) throw invalid("VERSION_STORYBOARD_MISSING")
     // What the user has now is on disk before anything is touched, whatever happens below.
     await saveVersion(folder, present, { source: "unknown" })
 
