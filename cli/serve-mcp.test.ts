@@ -10,7 +10,7 @@ import { openTestWorkspace } from "../service/production/work.fixture.ts"
 
 after(openTestWorkspace())
 
-const SMALL = { width: 1280, height: 720, fps: 24, brandOutro: "off", musicFile: "library:none" }
+const SMALL = { width: 1280, height: 720, fps: 24, concurrency: 1, brandOutro: "off", musicFile: "library:none" }
 
 test("an agent that does what its guide says gets from nothing to a film", async t => {
   const client = new Client({ name: "agent", version: "1" })

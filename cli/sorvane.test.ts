@@ -16,18 +16,19 @@ import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
-import { appDir } from "../service/base/disk/paths.ts"
+import { appDir, dataDir, workspaceDir } from "../service/base/disk/paths.ts"
+import { enterFoldersIn } from "../service/base/disk/scratch.fixture.ts"
 
 const root = mkdtempSync(join(tmpdir(), "sorvane-cli-"))
-const workspace = join(root, "workspace")
-const data = join(root, "data")
+enterFoldersIn(root)
+const [workspace, data] = [workspaceDir(), dataDir()]
 // As an installation puts it on the search path.
 const command = join(root, "sorvane")
 mkdirSync(join(workspace, "code"), { recursive: true })
 symlinkSync(join(appDir(), "cli", "sorvane.mjs"), command)
 after(() => rmSync(root, { recursive: true, force: true, maxRetries: 5 }))
 
-const env = { ...process.env, PXN_WORKSPACE: workspace, PXN_DATA: data, LC_ALL: "en_US.UTF-8" }
+const env = { ...process.env, LC_ALL: "en_US.UTF-8" }
 
 /** As a person reads it. */
 function typed(args: string[], LC_ALL = env.LC_ALL) {
@@ -60,7 +61,7 @@ const paint = (module: string, colour: string) =>
   `export default ({ frame }) => <b style={{ color: "${colour}" }}>${module}{frame}</b>`
 
 write("board.json", JSON.stringify({ contractVersion: 3, title: "潮汐", scenes: [scene("tide"), scene("moon")] }))
-write("settings.json", JSON.stringify({ width: 1280, height: 720, brandOutro: "off" }))
+write("settings.json", JSON.stringify({ width: 1280, height: 720, concurrency: 1, brandOutro: "off" }))
 for (const module of ["tide", "moon"]) write(`code/${module}.tsx`, paint(module, "white"))
 
 test("what cannot be done is told as JSON, with an exit code of its kind", async () => {

@@ -1,61 +1,17 @@
 // A work's notes as the service stores them and as pages and agents read them.
-import type { FocusPlace } from "./job-event-types.ts"
-import type { NoteStatus } from "./note-status.ts"
-import type { PickRect } from "./note-time.ts"
-import type { HyperframesClip } from "./timeline-index.ts"
+import type * as z from "zod"
+import type { noteSchema } from "./note-schema.ts"
 
 export const NOTE_SCOPES = ["moment", "sentence", "scene", "range"] as const
 export const NOTE_KINDS = ["text", "visual", "pace", "audio", "other"] as const
 
 export type NoteScope = (typeof NOTE_SCOPES)[number]
 export type NoteKind = (typeof NOTE_KINDS)[number]
-export type NoteFocus = FocusPlace
-
-/** A text picked on the frame, with the scene property that holds it when the page could tell. */
-export type NoteElement = { text: string; sceneId: string; propPath?: string }
-export type ClipHint = { type: "hyperframes.clip" } & Omit<HyperframesClip, "timingStatus">
-
-/** Of a note that came with the film. By the file's own account, which nobody has checked. */
-export type NoteOrigin = {
-  author?: string
-  tool?: string
-  /** The user has handed the note to an agent. */
-  picked?: boolean
-}
-
-export type ReviewNote = {
-  /** "n" and digits. */
-  id: string
-  /** Identifies the picture that the note was made on. */
-  render: string
-  /** Equal to `start`, for readers that know only one time. */
-  t: number
-  start: number
-  end: number
-  scope: NoteScope
-  sceneId: string | null
-  sentenceId: string | number | null
-  /** The scene that a stretch ends in. */
-  endSceneId?: string
-  /** Seconds into the scene: the note moves with it. */
-  offset: number
-  /** Null for an opinion on the whole frame. */
-  rect: PickRect | null
-  kind: NoteKind
-  note: string
-  status: NoteStatus
-  element?: NoteElement
-  hints?: ClipHint[]
-  agentReply?: string
-  /** Where playback returns after the agent's change. */
-  focus?: NoteFocus
-  /** The project snapshot from before that change. */
-  beforeRef?: string
-  handledAt?: string
-  undoneAt?: string
-  /** Only on words that are neither the user's nor their agent's. */
-  origin?: NoteOrigin
-}
+export type ReviewNote = z.infer<typeof noteSchema>
+export type NoteFocus = NonNullable<ReviewNote["focus"]>
+export type NoteElement = NonNullable<ReviewNote["element"]>
+export type NoteOrigin = NonNullable<ReviewNote["origin"]>
+export type ClipHint = NonNullable<ReviewNote["hints"]>[number]
 
 export type Review = { version: 1; notes: ReviewNote[] }
 

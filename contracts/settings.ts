@@ -5,6 +5,8 @@ import { assetIdSchema, hexColorSchema, recordKeySchema } from "./keys.ts"
 import { outroStyleChoices, outroVariants } from "./outro-variants.ts"
 
 export const MAX_SCENE_ASSETS = 120
+/** How far music gives way to speech where a film's settings don't say it. */
+export const MUSIC_DUCK_DB = -12
 const PLACEHOLDERS = ["{text}", "{out}", "{voice}", "{rate}"]
 
 export const ASPECT_SIZES = {
@@ -170,7 +172,12 @@ export const baseSettingsSchema = z.looseObject({
     .optional()
     .describe("library:<编号>、library:none 或已导入的音乐文件名"),
   musicVolume: z.number().min(0).max(0.5),
-  musicDuckDb: z.number().min(-30).max(0).optional().describe("旁白时配乐压低多少 dB；默认 -12，建议 -14 到 -10"),
+  musicDuckDb: z
+    .number()
+    .min(-30)
+    .max(0)
+    .optional()
+    .describe(`旁白时配乐压低多少 dB；默认 ${MUSIC_DUCK_DB}，建议 -14 到 -10`),
   sfx: z.boolean().optional(),
   concurrency: z.number().min(1).max(8),
   theme: settingsThemeSchema,

@@ -6,6 +6,7 @@ import {
   sceneElements,
   type TransitionKind,
   type TransitionOverlap,
+  transitionEasings,
   transitionKinds,
   transitionOutSchema,
   transitionOverlaps,
@@ -22,7 +23,6 @@ export const SCENE_ELEMENTS = sceneElements
 export const BRAND_OUTRO_ID = "__brandOutro__"
 
 const TEXT_ELEMENTS: readonly unknown[] = ["kicker", "title", "bullets"]
-const EASINGS = ["smoothstep"]
 const ACCEPTED_PARAMS: Record<TransitionKind, readonly string[]> = {
   cut: [],
   crossfade: [],
@@ -47,17 +47,13 @@ export class TransitionError extends Error {
 }
 
 export type SharedElement = { from: string; to: string; [key: string]: unknown }
-export type NormalizedTransition = {
-  kind: TransitionKind
+/** All that a declaration may say, in one form. */
+export type NormalizedTransition = Omit<z.infer<typeof transitionOutSchema>, "sharedElements" | "params"> & {
   after?: number
   between?: [from: string, to: string]
   overlap: TransitionOverlap
-  duration: number
   sharedElements?: SharedElement[]
-  shared?: unknown[]
   params?: Fields
-  easing?: string
-  transitionVisual?: unknown
 }
 
 export const clone = <Value>(value: Value): Value => structuredClone(value)
@@ -170,19 +166,17 @@ function normalize({ value, sceneIndex }: Source, n: number, policy: string, fil
 
   const from = resolvePair(candidate, n, film)
   const pair: [string, string] = [film.scenes[from].id, film.scenes[from + 1]?.id ?? BRAND_OUTRO_ID]
-  const kind = candidate.kind as TransitionKind
-  const params = paramsOf(kind, candidate.params)
-  const declaration: NormalizedTransition = {
+  const { kind, after, between: _, overlap, duration, sharedElements: __, params: given, ...more } = candidate
+  const params = paramsOf(kind as TransitionKind, given)
+  const declaration = {
     kind,
-    ...(isSet(candidate.after) ? { after: from } : { between: [...pair] }),
-    overlap: candidate.overlap as TransitionOverlap,
-    duration: candidate.duration as number,
+    ...(isSet(after) ? { after: from } : { between: [...pair] }),
+    overlap,
+    duration,
     ...(sharedElements.length && { sharedElements }),
-    ...(candidate.shared !== undefined && { shared: clone(candidate.shared as unknown[]) }),
     ...(Object.keys(params).length && { params }),
-    ...(candidate.easing !== undefined && { easing: candidate.easing as string }),
-    ...(candidate.transitionVisual !== undefined && { transitionVisual: clone(candidate.transitionVisual) }),
-  }
+    ...Object.fromEntries(Object.entries(clone(more)).filter(([, value]) => value !== undefined)),
+  } as NormalizedTransition
   return { declaration, pair }
 }
 
@@ -211,12 +205,12 @@ function checkFields(declaration: Fields, n: number) {
   if (kind !== "cut" && duration === 0) {
     throw new TransitionError("ZERO_DURATION", "TRANSITION_WITHOUT_DURATION", { kind: String(kind) })
   }
-  if (easing !== undefined && !includes(EASINGS, easing)) {
+  if (easing !== undefined && !includes(transitionEasings, easing)) {
     throw new TransitionError(
       "EASING_UNSUPPORTED",
       "TRANSITION_EASING_UNSUPPORTED",
       { easing: String(easing) },
-      { known: EASINGS },
+      { known: transitionEasings },
     )
   }
   if (!includes(POLICIES, overlap)) {

@@ -3,6 +3,7 @@ import { outroVariants } from "./outro-variants.ts"
 
 export const transitionKinds = ["cut", "crossfade", "handoff", "wipe"] as const
 export const transitionOverlaps = ["anchor", "trim"] as const
+export const transitionEasings = ["smoothstep"] as const
 export const sceneElements = ["background", "kicker", "title", "bullets", "particles", "captions"] as const
 
 export const wipeParamsSchema = z.strictObject({
@@ -31,7 +32,7 @@ const common = {
   overlap: z.enum(transitionOverlaps).optional(),
   sharedElements: z.array(sharedElementSchema).optional(),
   shared: z.array(z.unknown()).optional(),
-  easing: z.literal("smoothstep").optional(),
+  easing: z.literal(transitionEasings).optional(),
   transitionVisual: z.unknown().optional(),
 }
 const moving = z.number().gt(0)

@@ -2,6 +2,8 @@
 // fields that it does not declare.
 import * as z from "zod"
 import { toJsonSchema } from "./json-schema.ts"
+import { NOTE_STATUSES } from "./note-status.ts"
+import { NOTE_KINDS } from "./review-note.ts"
 
 export const VIDEO_REVIEW_SPEC = "video-review/0.1"
 
@@ -82,8 +84,8 @@ const replySchema = z.looseObject({
 export const openReviewNoteSchema = z.looseObject({
   id: nonEmpty,
   body: z.string().regex(/\S/, "body 需要批注原话"),
-  status: z.enum(["open", "queued", "working", "done", "wontfix"]),
-  kind: z.enum(["text", "visual", "pace", "audio", "other"]).optional(),
+  status: z.enum(NOTE_STATUSES),
+  kind: z.enum(NOTE_KINDS).optional(),
   created: dateTime.optional(),
   author: personSchema.optional(),
   target: targetSchema.optional(),

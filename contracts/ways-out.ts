@@ -16,7 +16,7 @@ export function connectionAllowlist(patterns: readonly string[] = []): { "Connec
 
 /**
  * Call it before any foreign code runs. From then on the page opens no window, follows no link but to a place in
- * itself, goes to no other origin and calls no peer. It refers to nothing outside itself, so it can be sent as text.
+ * itself, goes to no other origin and calls no peer.
  */
 export function closeWaysOut(onRefused: OnRefusedWay, page: Window & typeof globalThis = window): void {
   const CLOSED = Symbol.for("sorvane.waysOutClosed")

@@ -1,9 +1,7 @@
 // The one window of the workbench.
-import { readFileSync } from "node:fs"
-import { join } from "node:path"
-import { appDir } from "../service/base/disk/paths.ts"
 import { EVENT_CHANNEL } from "./pages/bridge.ts"
 import { desktopOrigin, isAllowedDesktopNavigation, isDesktopDocument } from "./pages/local-content.ts"
+import pageScript from "./pages/page-script.ts?page"
 import type { Sender, Shell, Window } from "./shell/types.ts"
 import { MAIN_WINDOW } from "./window-frame.ts"
 
@@ -14,12 +12,11 @@ export const workbenchAddress = (query: Record<string, string> = {}) =>
 
 /** Until `mayClose`, closing the window only hides it: agents and links are still served. */
 export function createMainWindow(shell: Shell, { mayClose, onLoad }: { mayClose(): boolean; onLoad(): void }) {
-  const bridge = readFileSync(join(appDir(), "dist", "desktop", "page-script.js"), "utf8")
   let window: Window | undefined
   const getWindow = () => (window?.state().destroyed ? undefined : window)
 
   function create(): Window {
-    const made = shell.createWindow({ ...MAIN_WINDOW, bridge })
+    const made = shell.createWindow({ ...MAIN_WINDOW, bridge: pageScript() })
     made.on("navigate", ({ from, to, refuse }) => isAllowedDesktopNavigation(from, to) || refuse())
     made.on("page-loaded", onLoad)
     made.on("close-request", ({ refuse }) => mayClose() || refuse())

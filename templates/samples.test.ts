@@ -26,7 +26,10 @@ import { staleKitCopies } from "../tools/samples/kit.ts"
 
 enterScratchWorkspace()
 const asked = process.env.FILMS?.split(",")
-const films = (await sampleEntries()).filter(({ no, license }) => (asked ? asked.includes(no) : license?.verified))
+const [part, parts] = (process.env.SORVANE_TEST_PART ?? "1/1").split("/").map(Number)
+const films = (await sampleEntries())
+  .filter(({ no, license }) => (asked ? asked.includes(no) : license?.verified))
+  .filter((_, at) => at % parts === part - 1)
 const stage = openFilmStage()
 after(stage.close)
 

@@ -3,21 +3,7 @@ import { existsSync, readFileSync } from "node:fs"
 import { join, relative } from "node:path"
 import { buildPages } from "./build-pages.mjs"
 import { buildTarget } from "./build-target.mjs"
-import { nodeOptions, ROOT } from "./esbuild.mjs"
-
-/** Modules that are started by their path; everything else is reached through them. */
-const PROGRAMS = [
-  "cli/sorvane.ts",
-  "cli/background-workbench.ts",
-  "tools/run.ts",
-  "service/agents/mcp-server.ts",
-  "service/production/task-worker.ts",
-  "service/tasks/job-verification-worker.ts",
-  "desktop/main.ts",
-  "desktop/processes/utility-entry.ts",
-  "desktop/processes/worker-runtime.ts",
-  "desktop/shell/system/parent-port.ts",
-]
+import { nodeOptions, PROGRAMS, ROOT } from "./esbuild.mjs"
 
 /** Rules that the pages load as plain modules, served at /shared/browser/. */
 const PAGE_RULES = ["note-time", "outro-choice", "range-themes", "environment-errors", "agent-setup", "work-status"]
@@ -35,18 +21,9 @@ function buildLivePlayer() {
 
 const there = file => existsSync(join(ROOT, file))
 await Promise.all([
-  buildTarget("programs", nodeOptions(PROGRAMS.filter(there), "dist")),
+  buildTarget("programs", nodeOptions(PROGRAMS.filter(there), "dist"), { inputs: ["tools/page-code.mjs"] }),
   buildLivePlayer(),
   buildPages(),
-  buildTarget("page-script", {
-    absWorkingDir: ROOT,
-    entryPoints: ["desktop/pages/page-script.ts"],
-    outdir: "dist/desktop",
-    bundle: true,
-    format: "iife",
-    target: "es2022",
-    logLevel: "warning",
-  }),
   buildTarget("page-rules", {
     absWorkingDir: ROOT,
     entryPoints: PAGE_RULES.map(name => `contracts/${name}.ts`).filter(there),

@@ -2,8 +2,23 @@
 import { readdirSync } from "node:fs"
 import { dirname, join, relative } from "node:path"
 import { fileURLToPath } from "node:url"
+import { pageCode } from "./page-code.mjs"
 
 export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
+
+/** Modules that are started by their path; everything else is reached through them. */
+export const PROGRAMS = [
+  "cli/sorvane.ts",
+  "cli/background-workbench.ts",
+  "tools/run.ts",
+  "service/agents/mcp-server.ts",
+  "service/production/task-worker.ts",
+  "service/tasks/job-verification-worker.ts",
+  "desktop/main.ts",
+  "desktop/processes/utility-entry.ts",
+  "desktop/processes/worker-runtime.ts",
+  "desktop/shell/system/parent-port.ts",
+]
 
 /** Every source file below the rooms whose path passes the test, relative to the root. */
 export function sources(test) {
@@ -45,6 +60,7 @@ export function nodeOptions(entryPoints, outdir) {
       "@quenlomir/scene": "./packages/scene/index.ts",
     },
     loader: { ".woff2": "empty" },
+    plugins: [pageCode(ROOT)],
     jsx: "automatic",
     sourcemap: "linked",
     logLevel: "warning",

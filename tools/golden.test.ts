@@ -4,11 +4,12 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { lockDir } from "../service/base/disk/paths.ts"
+import { enterDataFolder } from "../service/base/disk/scratch.fixture.ts"
 import { writePng } from "../service/render/stills/png.ts"
 import { comparePngFiles, goldenDir, main, runGolden } from "./golden.ts"
 
 const root = mkdtempSync(join(tmpdir(), "golden-"))
-process.env.PXN_DATA = join(root, "data")
+enterDataFolder(join(root, "data"))
 after(() => rmSync(root, { recursive: true }))
 
 /** Black, but for the first pixel. */

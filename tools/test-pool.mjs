@@ -7,7 +7,7 @@ const SPARE_SHARE = 0.2
 const FILE_LIMIT_MS = 600_000
 const SLOWEST_SHOWN = 10
 
-/** `files` are `{name, path}`, in the order in which they start. Answers whether all have passed. */
+/** `files` are `{name, path, env?}`, in the order in which they start. Answers whether all have passed. */
 export async function runTestFiles(files, { cwd, nodeArgs }) {
   const cores = availableParallelism()
   const [waiting, results] = [[...files], []]
@@ -51,11 +51,15 @@ function idleMeter() {
 }
 
 /** Its output is printed in one piece when it has ended. */
-function runFile({ name, path }, cwd, nodeArgs) {
+function runFile({ name, path, env }, cwd, nodeArgs) {
   const start = performance.now()
   const output = [Buffer.from(`# ${name}\n`)]
   const args = [...nodeArgs, "--test", `--test-timeout=${FILE_LIMIT_MS}`, path]
-  const child = spawn(process.execPath, args, { cwd, stdio: ["ignore", "pipe", "pipe"] })
+  const child = spawn(process.execPath, args, {
+    cwd,
+    env: { ...process.env, ...env },
+    stdio: ["ignore", "pipe", "pipe"],
+  })
   for (const stream of [child.stdout, child.stderr]) stream.on("data", chunk => output.push(chunk))
   child.on("error", error => output.push(Buffer.from(`${error.stack}\n`)))
   return new Promise(resolve =>

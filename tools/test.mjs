@@ -1,5 +1,6 @@
-// Builds the tests and runs them: node tools/test.mjs [--no-build] [part of a path ...]
-// With --no-build the programs in dist/ stay as they are, also when their sources have changed.
+// Builds the tests and runs them: node tools/test.mjs [--no-build] [--changed] [part of a path ...]
+// With --no-build the programs in dist/ stay as they are, also when their sources have changed. With --changed only those
+// tests run that what differs from the last commit can reach.
 // Tests that reach neither files nor processes share one process; every other file has its own, several side by side.
 import { mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { delimiter, join } from "node:path"
@@ -8,13 +9,22 @@ import { runTestFiles } from "./test-pool.mjs"
 
 const LONGEST = /^(desktop|cli|engine\/render|service\/(checks|opening|production))\/|^templates\/samples\.test/
 
-const wanted = process.argv.slice(2).filter(arg => arg !== "--no-build")
-const files = sources(
-  file => /\.test\.tsx?$/.test(file) && (!wanted.length || wanted.some(part => file.includes(part))),
-)
+/** It grows with the library: its films are shared out to as many processes. */
+const IN_PARTS = { "templates/samples.test.ts": 4 }
+
+const wanted = process.argv.slice(2).filter(arg => !["--no-build", "--changed"].includes(arg))
+let files = sources(file => /\.test\.tsx?$/.test(file) && (!wanted.length || wanted.some(part => file.includes(part))))
 if (!files.length) {
   console.error(`no test file matches ${wanted.join(" ")}`)
   process.exit(1)
+}
+if (process.argv.includes("--changed")) {
+  const { changedFiles, reachOf } = await import("./reach.mjs")
+  const [changed, isReached] = [changedFiles(), await reachOf(files)]
+  const all = files.length
+  files = files.filter(test => changed.some(file => isReached(test, file)))
+  console.log(`# ${changed.length} changed files reach ${files.length} of ${all} test files`)
+  if (!files.length) process.exit()
 }
 
 if (!process.argv.includes("--no-build")) await import("./build.mjs")
@@ -22,6 +32,7 @@ const folder = join("dist", `tests-${process.pid}`)
 try {
   const { metafile } = await buildNode(files, folder, { metafile: true })
   hideAgentTools()
+  process.env.SORVANE_TEST_SHARED = join(ROOT, folder, "shared")
   process.exitCode = (await run(metafile)) ? 0 : 1
 } finally {
   rmSync(join(ROOT, folder), { recursive: true, force: true })
@@ -41,7 +52,12 @@ function hideAgentTools() {
 function run(metafile) {
   const groups = { pure: [], alone: [], browser: [] }
   for (const [path, { entryPoint: name }] of Object.entries(metafile.outputs)) {
-    if (files.includes(name)) groups[kindOf(path, metafile)].push({ name, path })
+    if (!files.includes(name)) continue
+    const parts = Array.from({ length: IN_PARTS[name] ?? 1 }, (_, at) => `${at + 1}/${IN_PARTS[name] ?? 1}`)
+    const group = groups[kindOf(path, metafile)]
+    for (const part of parts) {
+      group.push({ name: parts.length > 1 ? `${name} ${part}` : name, path, env: { SORVANE_TEST_PART: part } })
+    }
   }
   if (groups.pure.length > 1) {
     const all = join(folder, "pure.test.js")

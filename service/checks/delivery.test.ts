@@ -38,6 +38,7 @@ async function makeFilm(scenes: object[], modules: Record<string, string>, given
   const settings = {
     width: 1280,
     height: 720,
+    concurrency: 1,
     brandOutro: "off",
     musicFile: "library:none",
     outroMusic: false,

@@ -5,7 +5,10 @@ const READABLE = 4.5
 const STEP = 0.04
 const LIGHTEST = 0.9
 
-export function paletteTheme(palette: { primary?: unknown } | null | undefined, theme: Theme): Theme {
+export function paletteTheme<Own extends Theme | undefined>(
+  palette: { primary?: unknown } | null | undefined,
+  theme: Own,
+): Theme | Own {
   const primary = palette?.primary
   if (typeof primary !== "string" || !/^#[0-9a-f]{6}$/i.test(primary)) return theme
   const [hue, saturation, lightness] = toHsl(primary)

@@ -1,5 +1,7 @@
 // The look that a user chose in the live player, as a change of the work.
-import type { Theme } from "../../contracts/settings.ts"
+
+import type { Theme, VideoSettings } from "../../contracts/settings.ts"
+import { type Fields, fieldsOf, isRecord, listOf } from "../../contracts/values.ts"
 import { paletteTheme } from "../documents/palette-theme.ts"
 
 interface LivePalette {
@@ -32,14 +34,16 @@ export interface LiveChoice {
   playbackRate?: unknown
 }
 
-type Fields = Record<string, any>
-
 const DEFAULT_RATE = 245
 const SLOWEST = 120
 const FASTEST = 360
 
 /** Changes neither storyboard nor settings; what it does not recognise it leaves out. */
-export function liveExportPatch(board: Fields, settings: Fields, { palette, voice, playbackRate }: LiveChoice) {
+export function liveExportPatch<Board extends Fields>(
+  board: Board,
+  settings: Partial<VideoSettings>,
+  { palette, voice, playbackRate }: LiveChoice,
+) {
   const settingsPatch: Fields = {}
   const primary = LIVE_PALETTES.find(({ id }) => id === palette)?.primary
   if (primary) settingsPatch.theme = paletteTheme({ primary }, settings.theme)
@@ -52,13 +56,13 @@ export function liveExportPatch(board: Fields, settings: Fields, { palette, voic
   return { board: primary ? withoutPalette(board) : board, settingsPatch }
 }
 
-function withoutPalette({ palette: _own, scenes = [], ...board }: Fields): Fields {
-  return { ...board, scenes: scenes.map(withoutScenePalette) }
+function withoutPalette<Board extends Fields>({ palette: _own, scenes, ...board }: Board): Board {
+  return { ...board, scenes: listOf(scenes).map(withoutScenePalette) } as Fields as Board
 }
 
-function withoutScenePalette(scene: Fields): Fields {
-  const params = scene.component?.params
-  if (typeof params !== "object" || params === null || !("palette" in params)) return scene
-  const { palette: _own, ...others } = params
-  return { ...scene, component: { ...scene.component, params: others } }
+function withoutScenePalette(scene: unknown): unknown {
+  const component = fieldsOf(fieldsOf(scene).component)
+  if (!isRecord(component.params) || !("palette" in component.params)) return scene
+  const { palette: _own, ...params } = component.params
+  return { ...fieldsOf(scene), component: { ...component, params } }
 }

@@ -10,7 +10,7 @@ import type { VideoProject } from "../../contracts/project.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { buildLivePlayer, livePlayerCsp, prebuildLivePlayer, startLivePlayerServer } from "./live-player.ts"
 import { remotionPreviewSource } from "./live-player-remotion.ts"
-import { createPlayerTranslator } from "./player-i18n.ts"
+import { createPlayerTranslator } from "./player-translator.ts"
 
 const folder = mkdtempSync(join(tmpdir(), "sorvane-live-"))
 function write(path: string, text: string) {

@@ -1,5 +1,6 @@
 // The generated texts from which a player page starts.
-import { createPlayerTranslator, type PlayerI18n, playerI18nScript } from "./player-i18n.ts"
+import pageI18n from "./page/i18n.ts?page"
+import { createPlayerTranslator, type PlayerI18n } from "./player-translator.ts"
 
 const escaped = (text: string) => text.replace(/[&<>"]/g, character => `&#${character.charCodeAt(0)};`)
 
@@ -26,7 +27,7 @@ ${links.join("\n")}
 }
 
 export function liveBootJs(token: string, i18n: PlayerI18n): string {
-  return `window.remotion_staticBase = ${JSON.stringify(`/${token}/public`)};\n${playerI18nScript(i18n)}`
+  return `window.remotion_staticBase = ${JSON.stringify(`/${token}/public`)};\n${pageI18n(i18n)};\n`
 }
 
 export function liveProjectJs({ boot, revision }: { boot: string; revision: number }): string {

@@ -1,12 +1,14 @@
 // How loud the bed is at each second: it gives way to whatever is heard in the scenes.
 import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
 import type { VideoProject } from "../../contracts/project.ts"
+import { MUSIC_DUCK_DB } from "../../contracts/settings.ts"
 import { audibleClip, sceneAudioMedia } from "../narration/audio.ts"
 import { smoothStep } from "./signal.ts"
 
 export type NarrationWindow = { startSeconds: number; endSeconds: number }
 export type Silence = { startSeconds: number; endSeconds: number }
 
+export const ENVELOPE_DEFAULTS = { volume: 0.18, duckDb: MUSIC_DUCK_DB, transitionSeconds: 0.2, fadeOutSeconds: 1.5 }
 const GATE_SECONDS = 0.06
 
 /** In order, and no two touch. */
@@ -49,7 +51,7 @@ export function createBackgroundMusicEnvelope(
   durationSeconds: number,
   options: EnvelopeOptions = {},
 ): (seconds: number) => number {
-  const { volume = 0.18, duckDb = -12, transitionSeconds: ramp = 0.2, fadeOutSeconds = 1.5 } = options
+  const { volume, duckDb, transitionSeconds: ramp, fadeOutSeconds } = { ...ENVELOPE_DEFAULTS, ...options }
   const { outroStartSeconds, silences = [] } = options
   const ducked = 10 ** (duckDb / 20)
   const end = Math.min(durationSeconds, (outroStartSeconds ?? Number.POSITIVE_INFINITY) + fadeOutSeconds)

@@ -6,7 +6,12 @@ import type { VideoProject } from "../../contracts/project.ts"
 import { run } from "../base/common.ts"
 import { inTemporaryFolder, throughPending } from "../base/disk/pending.ts"
 import { SAMPLE_RATE, samplesOf } from "../narration/audio.ts"
-import { backgroundMusicNarrationWindows, createBackgroundMusicEnvelope, type Silence } from "./bed-envelope.ts"
+import {
+  backgroundMusicNarrationWindows,
+  createBackgroundMusicEnvelope,
+  ENVELOPE_DEFAULTS,
+  type Silence,
+} from "./bed-envelope.ts"
 import { planLoop, writeLooped } from "./bed-loop.ts"
 import { STEREO_PCM } from "./signal.ts"
 
@@ -23,10 +28,7 @@ const LARGEST_WAV_DATA = 0xffffffff - 36
 export const AS_STEREO = "aformat=sample_rates=48000:channel_layouts=stereo"
 
 const BED_DEFAULTS = {
-  volume: 0.18,
-  duckDb: -12,
-  transitionSeconds: 0.2,
-  fadeOutSeconds: 1.5,
+  ...ENVELOPE_DEFAULTS,
   /** Null: the bed fades at the film's end, also when there is an outro. */
   outroFadeSeconds: null as number | null,
   crossfadeSeconds: 0.2,

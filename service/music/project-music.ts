@@ -3,6 +3,7 @@ import { mkdir, readFile, rename, rm } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { filmLength } from "../../contracts/film-length.ts"
 import type { VideoProject } from "../../contracts/project.ts"
+import { MUSIC_DUCK_DB } from "../../contracts/settings.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { safeId } from "../base/disk/ids.ts"
 import { publicDir, publicJobsDir } from "../base/disk/paths.ts"
@@ -43,7 +44,7 @@ export async function prepareProjectMusic(
   board: MusicBoard = {},
   { outro = null, sfx: plan = null, folder = join(publicJobsDir(), safeId(id)) }: Options = {},
 ): Promise<MusicReport | null> {
-  const { musicVolume: volume, musicDuckDb: duckDb = -12 } = settings
+  const { musicVolume: volume, musicDuckDb: duckDb = MUSIC_DUCK_DB } = settings
   const seconds = filmLength(project) / project.fps
   const music = volume === 0 ? null : resolveProjectMusic(settings, board, seconds)
   const windows = backgroundMusicNarrationWindows(project)

@@ -1,5 +1,6 @@
 import { refusal } from "../../contracts/failure.ts"
-import { type AgentNoteUpdate, focusSchema, MAX_REPLY, type ReviewNote } from "./note-model.ts"
+import { focusSchema } from "../../contracts/note-schema.ts"
+import { type AgentNoteUpdate, MAX_REPLY, type ReviewNote } from "./note-model.ts"
 import { checkStatus, moveStatus } from "./note-rules.ts"
 
 export function checkAgentUpdate({ status, agentReply, focus }: AgentNoteUpdate): void {

@@ -3,11 +3,12 @@ import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { refusal } from "../../contracts/failure.ts"
+import { focusSchema } from "../../contracts/note-schema.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { readJson } from "../base/common.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
-import { type AgentNoteUpdate, focusSchema, type NoteFocus, type ReviewNote } from "./note-model.ts"
+import type { AgentNoteUpdate, NoteFocus, ReviewNote } from "./note-model.ts"
 
 const MAX_NOTES = 50
 

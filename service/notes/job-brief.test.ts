@@ -79,7 +79,7 @@ test("a scene is stale when its words, code or props have changed, not their for
   const board = (narration: string, props: object) => ({
     scenes: [{ id: "s1", narration, component: { id: "scene.code", params: { module: "tide", props } } }],
   })
-  const stale = async (storyboard: object | null) =>
+  const stale = async (storyboard: Record<string, unknown> | null) =>
     (await pendingScenes(folder, timelineOf([sceneAt(1), scene]), storyboard)).get(1)
   const same = { colors: { b: 2, a: 1 }, speed: 1, audioFeatures: [1] }
   assert.equal(await stale(board("月亮，拉着\n海水走", same)), undefined)

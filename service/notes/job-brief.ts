@@ -9,6 +9,7 @@ import { PENDING_STATUSES } from "../../contracts/note-status.ts"
 import { placedNote } from "../../contracts/note-time.ts"
 import { quoted } from "../../contracts/quotation.ts"
 import type { TimelineIndex, TimelineScene } from "../../contracts/timeline-index.ts"
+import { type Fields, fieldsOf, listOf } from "../../contracts/values.ts"
 import { contentFingerprint } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
@@ -29,7 +30,6 @@ const FIRST_CUT_LEVEL = 3
 const SCENES_PER_LEVEL = 5
 const ENTRIES_WHEN_CUT = 10
 
-type Fields = Record<string, any>
 type StaleReason = "代码" | "旁白" | "props"
 /** Positions in the time index, from 0. */
 type StaleScenes = Map<number, StaleReason[]>
@@ -45,8 +45,8 @@ export interface BriefInput {
   notes: ReviewNote[]
   pending: StaleScenes
   shots: Map<string, NoteShot>
-  sourceVideo?: Fields | null
-  sourceHtml?: Fields | null
+  sourceVideo?: { path?: string } | null
+  sourceHtml?: { path?: string; root?: string } | null
   openReview: ReviewLocation | null
 }
 
@@ -78,7 +78,7 @@ export async function writeJobBrief(jobId: string, known?: KnownNotes): Promise<
   const shots = await noteShots(jobId, notes, { files }).catch(() => new Map<string, NoteShot>())
   const pending = await pendingScenes(folder, timeline, storyboard)
   const { settings = {}, sourceVideo, sourceHtml } = job
-  const title = job.title || storyboard?.title || jobId
+  const title = job.title || String(storyboard?.title || jobId)
   const input = { jobId, title, render, timeline, report, settings, notes, pending, shots }
   const text = buildJobBrief({ ...input, sourceVideo, sourceHtml, openReview })
 
@@ -135,9 +135,10 @@ function narrationChanged({ sentences }: TimelineScene, present: Fields): boolea
 }
 
 function propsChanged({ props = {} }: TimelineScene, { component }: Fields): boolean {
-  if (component?.id !== "scene.code") return false
+  const { id, params } = fieldsOf(component)
+  if (id !== "scene.code") return false
   // Computed from the music at every compile.
-  const { audioFeatures, ...authored } = component.params?.props ?? {}
+  const { audioFeatures, ...authored } = fieldsOf(fieldsOf(params).props)
   return contentFingerprint(authored) !== contentFingerprint(props)
 }
 
@@ -190,7 +191,9 @@ const paragraphs = (...parts: string[]) => parts.filter(Boolean).join("\n\n")
 function heading({ jobId, title, render, timeline, report, sourceVideo, sourceHtml, ...input }: BriefInput): string {
   const { width, height, fps, totalSeconds, external } = timeline
   const { narration, voice } = input.settings
-  const voices = narration ? [voice, report?.tts?.enginesUsed?.join?.("、")].filter(Boolean).join("，") : ""
+  const voices = narration
+    ? [voice, listOf(fieldsOf(report?.tts).enginesUsed).join("、")].filter(Boolean).join("，")
+    : ""
   const source = sourceVideo?.path ?? sourceHtml?.path ?? sourceHtml?.root ?? external?.sourceDir
   return [
     `# ${cell(title, 80)}`,
@@ -207,7 +210,7 @@ function sceneTable({ timeline, report }: BriefInput, level: number): string {
     level < FIRST_CUT_LEVEL ? scenes.length : scenes.length - SCENES_PER_LEVEL * (level - FIRST_CUT_LEVEL + 1)
   const rows = scenes.slice(0, Math.max(0, shown))
   const detailed = level < 2
-  const still = (id: string) => report?.frames?.find?.((frame: Fields) => frame?.scene === id)?.file
+  const still = (id: string) => fieldsOf(listOf(report?.frames).find(frame => fieldsOf(frame).scene === id)).file
   const columns = ["幕", "场景 id", "秒", "标题", ...(detailed ? ["模块", "画面图"] : [])]
   const cells = (scene: TimelineScene, position: number) => [
     String(position + 1),

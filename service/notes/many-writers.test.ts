@@ -1,9 +1,9 @@
 import assert from "node:assert/strict"
 import { execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
-import { chmodSync, closeSync, openSync, readFileSync, rmSync, writeSync } from "node:fs"
+import { chmodSync, closeSync, cpSync, openSync, readFileSync, symlinkSync, writeFileSync, writeSync } from "node:fs"
 import { join } from "node:path"
-import { after, before, test } from "node:test"
+import { before, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
 // @ts-expect-error A makers' script without types.
 import { buildNode } from "../../tools/esbuild.mjs"
@@ -14,12 +14,17 @@ import { readReview } from "./review-notes.ts"
 import { readReviewResponse } from "./review-response.ts"
 
 const root = notesWorkspace()
-const built = join(appDir(), "dist", `notes-writer-${process.pid}`)
-before(() => buildNode(["service/notes/writer.fixture.ts"], built, { absWorkingDir: appDir() }))
-after(() => rmSync(built, { recursive: true, force: true }))
+// An installation of its own: the source tree may lie where an unprivileged writer can't reach it.
+const installed = join(root, "app")
+before(async () => {
+  cpSync(join(appDir(), "config"), join(installed, "config"), { recursive: true })
+  symlinkSync(join(appDir(), "node_modules"), join(installed, "node_modules"))
+  writeFileSync(join(installed, "package.json"), '{ "type": "module" }')
+  await buildNode(["service/notes/writer.fixture.ts"], join(installed, "dist"), { absWorkingDir: appDir() })
+})
 
 function startWriter(...args: string[]) {
-  const program = join(built, "service/notes/writer.fixture.js")
+  const program = join(installed, "dist/service/notes/writer.fixture.js")
   const child = spawn(process.execPath, [program, ...args], { stdio: ["ignore", "pipe", "inherit"] })
   let printed = ""
   child.stdout.setEncoding("utf8").on("data", text => {

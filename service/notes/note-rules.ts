@@ -1,4 +1,5 @@
 import { refusal } from "../../contracts/failure.ts"
+import { elementSchema } from "../../contracts/note-schema.ts"
 import { type NoteStatus, PENDING_STATUSES } from "../../contracts/note-status.ts"
 import type { PickRect } from "../../contracts/note-time.ts"
 import { plainLine } from "../../contracts/quotation.ts"
@@ -7,7 +8,7 @@ import { thousandths } from "../../contracts/thousandths.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { type Fields, isFiniteNumber } from "../../contracts/values.ts"
 import { locateAt } from "../render/timeline/locate.ts"
-import { elementSchema, NOTE_TRANSITIONS, type ReviewNote } from "./note-model.ts"
+import { NOTE_TRANSITIONS, type ReviewNote } from "./note-model.ts"
 
 type NoteRange = Pick<ReviewNote, "start" | "end" | "scope" | "t">
 type NoteAnchor = Pick<ReviewNote, "sceneId" | "sentenceId" | "offset">

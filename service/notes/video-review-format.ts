@@ -1,4 +1,6 @@
 // Between a work's own notes and the open format that other tools read and answer. No file is touched here.
+
+import { NOTE_ID } from "../../contracts/note-schema.ts"
 import { type Fields, fieldsOf, isFiniteNumber } from "../../contracts/values.ts"
 import { type OpenReview, openReviewSchema, VIDEO_REVIEW_SPEC } from "../../contracts/video-review.ts"
 import {
@@ -15,7 +17,7 @@ import {
   textOf,
   unlessEmpty,
 } from "./mirror/owned-fields.ts"
-import { NOTE_ID, NOTE_SCOPES, REVIEW_VERSION, type Review, type ReviewNote, reviewFileSchema } from "./note-model.ts"
+import { NOTE_SCOPES, REVIEW_VERSION, type Review, type ReviewNote, reviewFileSchema } from "./note-model.ts"
 
 export { clipHintKey, mergeHints } from "./mirror/owned-fields.ts"
 

@@ -5,6 +5,7 @@ import { mkdir, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
+import { enterFoldersIn } from "../base/disk/scratch.fixture.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { createImportedStoryboardJob } from "./works/storyboard-import.ts"
 
@@ -14,8 +15,7 @@ export const SOURCE =
 /** Answers how to leave it again. */
 export function openTestWorkspace(): () => void {
   const root = mkdtempSync(join(tmpdir(), "sorvane-production-"))
-  process.env.PXN_WORKSPACE = join(root, "workspace")
-  process.env.PXN_DATA = join(root, "data")
+  enterFoldersIn(root)
   return () => rmSync(root, { recursive: true, force: true, maxRetries: 5 })
 }
 
@@ -36,11 +36,13 @@ export async function createWork(settings: object = {}): Promise<JobRecord> {
     title: "潮汐",
     scenes: [scene("tide", 0.8, spoken), scene("moon", 0.4)],
   }
-  const size = { width: 1280, height: 720, fps: 30, brandOutro: "off", musicFile: "library:none", outroMusic: false }
+  // For so few frames a second page only costs.
+  const size = { width: 1280, height: 720, fps: 30, concurrency: 1 }
+  const plain = { brandOutro: "off", musicFile: "library:none", outroMusic: false, narration: false }
   const job = await createImportedStoryboardJob({
     storyboard,
     sourceText: SOURCE,
-    settings: { ...size, narration: false, ...settings },
+    settings: { ...size, ...plain, ...settings },
   })
   await mkdir(join(jobPath(job.id), "scenes"), { recursive: true })
   await writeScene(job.id, "tide", "#123456")

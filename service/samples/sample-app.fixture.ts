@@ -5,6 +5,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { pathToFileURL } from "node:url"
 import { appDir } from "../base/disk/paths.ts"
+import { enterDataFolder } from "../base/disk/scratch.fixture.ts"
 
 type Modules = typeof import("../scenes/catalog/catalog.ts") &
   typeof import("./sample-catalog.ts") &
@@ -119,7 +120,7 @@ export async function openSampleApp(): Promise<SampleApp> {
   )
   await write("package.json", { type: "module" })
   process.env.PXN_WORKSPACE = workspace
-  process.env.PXN_DATA = join(root, "data")
+  enterDataFolder(join(root, "data"))
   const load = (name: string) => import(pathToFileURL(join(app, "dist", "service", `${name}.js`)).href)
   const loaded: Modules = Object.assign({}, ...(await Promise.all(modules.map(load))))
   return { app, workspace, modules: loaded, write, close: () => rm(root, { recursive: true, force: true }) }

@@ -100,7 +100,7 @@ test("another language says only what differs", () => {
   }
   const result = applySampleLocale(board, { tts: { engine: "b", key: 1 }, width: 10 }, overlay, "en")
   assert.deepEqual(result.settings, { tts: { engine: "a" }, width: 10 })
-  assert.deepEqual(result.board.scenes[0], {
+  assert.deepEqual((result.board.scenes as object[])[0], {
     id: "s1",
     narration: "Good.",
     hold: 0,

@@ -2,10 +2,9 @@
 import { spawnSync } from "node:child_process"
 import { mkdirSync } from "node:fs"
 import { createRequire } from "node:module"
-import { join } from "node:path"
 import { messageOf } from "../../service/base/common.ts"
-import { appDir } from "../../service/base/disk/paths.ts"
-import { scratchFolder } from "../../service/base/disk/scratch.fixture.ts"
+import { appDir, dataDir, workspaceDir } from "../../service/base/disk/paths.ts"
+import { enterFoldersIn, scratchFolder } from "../../service/base/disk/scratch.fixture.ts"
 
 /** The exit status; a failure is told by its message alone. */
 export async function statusOf(command: () => Promise<unknown>): Promise<number> {
@@ -21,9 +20,8 @@ export async function statusOf(command: () => Promise<unknown>): Promise<number>
 /** For the rest of this process: a film is made as in a fresh installation, and never among the maker's own works. */
 export function enterScratchWorkspace(): void {
   const root = scratchFolder("sorvane-film-")
-  const folders = { PXN_WORKSPACE: join(root, "workspace"), PXN_DATA: join(root, "data") }
-  for (const folder of Object.values(folders)) mkdirSync(folder)
-  Object.assign(process.env, folders)
+  enterFoldersIn(root)
+  for (const folder of [workspaceDir(), dataDir()]) mkdirSync(folder, { recursive: true })
   delete process.env.PXN_LOCK_DIR
 }
 

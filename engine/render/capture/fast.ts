@@ -3,12 +3,12 @@ import { errorFromException } from "../errors.ts"
 import type { OpenFilmPage } from "../film-page.ts"
 import type { RenderBrowser } from "../types.ts"
 import { type Capture, type PageWay, type Size, unfit, type Way } from "./capture.ts"
-import { examineFilm } from "./examine-film.ts"
-import { filmWorld } from "./film-world.ts"
-import { canvasFitter } from "./fit-canvases.ts"
 import { type HelperPage, serveHelperPage } from "./helper-server.ts"
-import { helperWorker, type WorkerOptions } from "./helper-worker.ts"
 import { differingBlocks, LIKE } from "./likeness.ts"
+import filmWorld from "./page/film-world.ts?page"
+import type { WorkerOptions } from "./page/helper-worker.ts"
+import helperWorker from "./page/helper-worker.ts?page"
+import keepWebGl from "./page/keep-web-gl.ts?page"
 import { openPixelFile } from "./pixel-file.ts"
 import { yuvModule } from "./yuv.ts"
 
@@ -17,14 +17,6 @@ const WORLD = "sorvane-capture"
 const SLOTS = 4
 
 const HELPER_PATIENCE = 10_000
-
-/** WebGL pictures must outlive the moves out of the canvas and back. Harmless if a scene undoes it. */
-const keepWebGl = `if (window === top) {
-  const { getContext } = HTMLCanvasElement.prototype
-  HTMLCanvasElement.prototype.getContext = function (type, options) {
-    return getContext.call(this, type, /^webgl/.test(type) ? { ...options, preserveDrawingBuffer: true } : options)
-  }
-}`
 
 type FastOptions = {
   browser: RenderBrowser
@@ -58,9 +50,9 @@ function fastPage(options: FastOptions): PageWay {
         cdp.send("Runtime.addBinding", { name: "sorvanePictureDone", executionContextName: WORLD }),
         cdp.send("Page.addScriptToEvaluateOnNewDocument", {
           worldName: WORLD,
-          source: `(${filmWorld})(${size.width}, ${size.height}, (${canvasFitter})(), ${examineFilm})`,
+          source: filmWorld(size),
         }),
-        cdp.send("Page.addScriptToEvaluateOnNewDocument", { source: keepWebGl }),
+        cdp.send("Page.addScriptToEvaluateOnNewDocument", { source: keepWebGl() }),
       ])
     },
     connect: opened => connect(options, opened, world),
@@ -163,8 +155,7 @@ async function connect(
 async function openHelper(browser: RenderBrowser, call: Call, hold: OpenFilmPage["hold"], options: WorkerOptions) {
   const hostname = await call("location.hostname")
   if (!["127.0.0.1", "localhost"].includes(hostname)) throw unfit("the film does not come from this computer")
-  const worker = `(${helperWorker})(${JSON.stringify(options)})`
-  const page: HelperPage = await serveHelperPage(hostname, worker)
+  const page: HelperPage = await serveHelperPage(hostname, helperWorker(options))
   const close = async () => {
     const { targetInfos } = await browser.send("Target.getTargets")
     const target = targetInfos.find(({ url }: { url: string }) => url === page.url)

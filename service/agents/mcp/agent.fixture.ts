@@ -64,7 +64,7 @@ export function boardOf(modules: string[], seconds = 0.4) {
   return { contractVersion: 3, title: "潮汐", scenes }
 }
 
-export const SMALL = { width: 1280, height: 720, brandOutro: "off", musicFile: "library:none" }
+export const SMALL = { width: 1280, height: 720, concurrency: 1, brandOutro: "off", musicFile: "library:none" }
 
 /** Two short scenes, "tide" and "moon"; answers the folder's absolute path. */
 export async function writeCodeFolder(name: string, files: Record<string, unknown> = {}): Promise<string> {

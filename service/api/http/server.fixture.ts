@@ -4,7 +4,7 @@ import { type IncomingHttpHeaders, request } from "node:http"
 import type { AddressInfo } from "node:net"
 import { dirname, join } from "node:path"
 import { uploadsDir } from "../../base/disk/paths.ts"
-import { scratchFolder } from "../../base/disk/scratch.fixture.ts"
+import { enterFoldersIn, scratchFolder } from "../../base/disk/scratch.fixture.ts"
 import { jobService } from "../../tasks/job-service.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 import { updateSettings } from "../../workspace/settings/settings-store.ts"
@@ -13,8 +13,7 @@ import { type ServerOptions, startServer } from "./server.ts"
 /** Sets the folders of this process: at most one for a test file. */
 export function scratchWorkspace(): string {
   const root = scratchFolder("workbench-")
-  process.env.PXN_WORKSPACE = join(root, "workspace")
-  process.env.PXN_DATA = join(root, "data")
+  enterFoldersIn(root)
   return root
 }
 

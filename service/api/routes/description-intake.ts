@@ -4,7 +4,7 @@ import { randomBytes } from "node:crypto"
 import { extname } from "node:path"
 import { isStoryboardValidationFailure } from "../../../contracts/environment-errors.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
-import { ASPECT_SIZES } from "../../../contracts/settings.ts"
+import { ASPECT_SIZES, MUSIC_DUCK_DB } from "../../../contracts/settings.ts"
 import { readJson } from "../../base/common.ts"
 import { configFile } from "../../base/disk/paths.ts"
 import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
@@ -194,8 +194,7 @@ function checkDocument(name: string): void {
 
 function musicDefaults(saved: Fields, installed: Fields): Fields {
   const isUntouched =
-    saved.musicVolume === installed.musicVolume &&
-    (saved.musicDuckDb ?? installed.musicDuckDb) === installed.musicDuckDb
+    saved.musicVolume === installed.musicVolume && (saved.musicDuckDb ?? MUSIC_DUCK_DB) === MUSIC_DUCK_DB
   return isUntouched ? MUSIC : {}
 }
 

@@ -6,6 +6,7 @@ import type { JobRecord } from "../../../contracts/job.ts"
 import type { LiveSegment } from "../../../contracts/live-protocol.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
+import type { Fields } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { failure } from "../../base/messages/failure.ts"
@@ -36,8 +37,6 @@ import { openWorkbenchHtml } from "./outside-routes.ts"
 
 export { livePlayerServer }
 
-type Fields = Record<string, any>
-
 export interface LivePlayerOptions {
   /** A small window of the sample library: no controls, and no delivery to the user. */
   preview?: boolean
@@ -66,7 +65,7 @@ export async function openLivePlayer(
   try {
     project = version ? await readProjectVersion(id, version) : await readJson(join(jobPath(id), "project.json"))
   } catch (error) {
-    const { message, code, status = 400 } = error as Fields
+    const { message, code, status = 400 } = error as { message: string; code?: string; status?: number }
     if (version) return refuse(status, message, code)
     project = null
   }

@@ -2,7 +2,7 @@
 
 import { extname } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
-import { isRecord } from "../../../contracts/values.ts"
+import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { agentRuns } from "../../agents/runs/agent-runs.ts"
 import { assetFile, importLibraryAsset } from "../../assets/library/asset-library.ts"
 import { decodeUploadName, messageOf, parseJson, run } from "../../base/common.ts"
@@ -36,8 +36,6 @@ import {
   validateWorkbenchBatchSettings,
   workbenchChannelState,
 } from "./work-routes.ts"
-
-type Fields = Record<string, any>
 
 export interface StateOptions {
   /** The preferred languages of the browser or the system. */

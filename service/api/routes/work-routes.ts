@@ -5,7 +5,7 @@ import { extname, join, posix, win32 } from "node:path"
 import { CHANNEL_UI_RULES } from "../../../contracts/channel.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
-import { isRecord } from "../../../contracts/values.ts"
+import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { assertCan, can, capabilitiesFor, currentChannel } from "../../base/channel.ts"
 import { messageOf, readJson } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
@@ -31,8 +31,6 @@ import { failJob, getJob, jobPath } from "../../workspace/jobs/job-store.ts"
 import { untilWhole } from "../../workspace/jobs/unfinished-work.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
 import { validateSettings } from "../../workspace/settings/settings-store.ts"
-
-type Fields = Record<string, any>
 
 /** True from a JSON body and "true" from a form mean the same. */
 export const isCompileOnly = (value: unknown): boolean => value === true || value === "true"
@@ -96,10 +94,10 @@ export async function importWorkbenchStoryboard(
   input: StoryboardImport,
   { create = createImportedStoryboardJob, jobScenes }: ImportSteps = {},
 ): Promise<JobRecord> {
-  const { storyboard, settings = {} } = input as Fields
+  const { storyboard, settings = {} }: Fields = input
   if (!isRecord(settings)) throw failure("制作设定需要是对象", { code: "SETTINGS_INVALID" })
   // Anything else is no storyboard: creating the work says what is wrong with it.
-  const board = Array.isArray(storyboard?.scenes) ? storyboard : null
+  const board = isRecord(storyboard) && Array.isArray(storyboard.scenes) ? storyboard : null
   const visualStyle = board && inferStyle(board)
   const code = await importSceneCodeFiles(board, undefined, { fallback: sceneModuleLookup({ jobScenes }) })
   return untilWhole(async () => {

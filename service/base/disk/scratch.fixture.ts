@@ -1,5 +1,5 @@
 // For tests: a folder of their own.
-import { mkdtempSync, rmSync } from "node:fs"
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 
@@ -17,4 +17,20 @@ export function scratchFolder(prefix: string): string {
     }
   })
   return folder
+}
+
+/** Gives this process, and those it starts, a workspace and a data folder below `root`. */
+export function enterFoldersIn(root: string): void {
+  process.env.PXN_WORKSPACE = join(root, "workspace")
+  enterDataFolder(join(root, "data"))
+}
+
+/** Films are drawn by the same page in all tests of a run: whoever needs it first builds it for the others. */
+export function enterDataFolder(data: string): void {
+  process.env.PXN_DATA = data
+  const { SORVANE_TEST_SHARED: shared } = process.env
+  if (!shared) return
+  const pages = join(shared, "preview-bundles")
+  for (const folder of [pages, data]) mkdirSync(folder, { recursive: true })
+  symlinkSync(pages, join(data, "preview-bundles"))
 }

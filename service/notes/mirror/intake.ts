@@ -1,4 +1,6 @@
 // What others wrote into the open notes file: answers to our notes, and notes of their own.
+
+import { focusSchema, NOTE_ID } from "../../../contracts/note-schema.ts"
 import { PENDING_STATUSES } from "../../../contracts/note-status.ts"
 import { plainLine } from "../../../contracts/quotation.ts"
 import type { NoteOrigin } from "../../../contracts/review-note.ts"
@@ -6,7 +8,7 @@ import { isRecord } from "../../../contracts/values.ts"
 import type { OpenReview } from "../../../contracts/video-review.ts"
 import { messageOf } from "../../base/common.ts"
 import type { applyAgentUpdate } from "../agent-updates.ts"
-import { focusSchema, HANDOFF_FIELDS, MAX_REPLY, NOTE_ID, nextNoteId, type ReviewNote } from "../note-model.ts"
+import { HANDOFF_FIELDS, MAX_REPLY, nextNoteId, type ReviewNote } from "../note-model.ts"
 import { fromOpenReview, type OpenNote } from "../video-review-format.ts"
 import { EXTENSION, extensionOf } from "./owned-fields.ts"
 import type { Mirrored } from "./projection.ts"

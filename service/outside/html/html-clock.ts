@@ -1,11 +1,8 @@
 // The script that turns a page into a film.
 import { readFileSync } from "node:fs"
-import { closeWaysOut } from "../../../contracts/ways-out.ts"
 import { configFile } from "../../base/disk/paths.ts"
-import { createHyperframesClock } from "./hyperframes-clock.ts"
-import { type ClockConfig, installHtmlClock } from "./serving/page-clock.ts"
-
-export { installHtmlClock }
+import type { ClockConfig } from "./clock/film.ts"
+import pageClock from "./clock/page-clock.ts?page"
 
 /** No file lies there: the session answers it. */
 export const CLOCK_PATH = ".zr-html/clock.js"
@@ -19,8 +16,7 @@ export function htmlClockScript(given: Partial<Omit<ClockConfig, "runtime">> = {
   }
   const runtime = JSON.parse(readFileSync(configFile("hyperframes.json"), "utf8"))
   const config: ClockConfig = { parentOrigin, fps, durationSeconds, compositionNonce, runtime }
-  const json = JSON.stringify(config).replaceAll("<", "\\u003c")
-  return `(${installHtmlClock})(${json}, ${createHyperframesClock}, ${closeWaysOut});`
+  return `${pageClock(config)};`
 }
 
 function checkOrigin(origin: unknown): asserts origin is string {

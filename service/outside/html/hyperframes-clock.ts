@@ -28,7 +28,6 @@ export type CompositionWindow = Window & {
   __timelines?: Map<string, Timeline> | Record<string, Timeline>
 }
 
-/** It is sent to the page as text, and so refers to nothing outside itself. */
 export function createHyperframesClock(page: CompositionWindow, hint: Hint): TimelineAdapter {
   const READY_WITHIN_MS = 12_000
   const POLL_MS = 20

@@ -6,8 +6,8 @@ import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { buildSceneCodeProjection } from "../../scenes/compile/scene-projection.ts"
-import { type MetadataSettings, metadataPage } from "./page/metadata-page.ts"
-import { schemaSummary } from "./page/schema-summary.ts"
+import type { MetadataSettings } from "./page/metadata-page.ts"
+import metadataPage from "./page/metadata-page.ts?page"
 import { PUBLIC_PREFIX, SERVED_MARKER, servedFolder } from "./remotion-assets.ts"
 import { type PackedProject, writeExternalRemotionAssets } from "./remotion-pack.ts"
 
@@ -31,7 +31,7 @@ export async function writeMetadataFilm(packed: PackedProject, publicRoot: strin
   const src = `${modules}/metadata.mjs`
   const served = publicPrefix ? { folder: servedFolder(publicPrefix), marker: SERVED_MARKER } : undefined
   const settings: MetadataSettings = { sceneId: SCENE, moduleSrc, ...props, served }
-  const page = `export default (${metadataPage})(${JSON.stringify(settings)}, ${schemaSummary})\n`
+  const page = `export default ${metadataPage(settings)}.ExternalMetadata\n`
   await mkdir(join(publicRoot, modules), { recursive: true })
   await writeFile(join(publicRoot, moduleSrc), code)
   await writeFile(join(publicRoot, src), page)

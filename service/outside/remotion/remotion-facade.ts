@@ -1,7 +1,8 @@
 // The module that answers every import of "remotion" in an outside project and its packages.
 import { FRAMEWORK_EXPORTS } from "../../render/renderer/framework.ts"
-import { missingName } from "./page/missing-name.ts"
-import { projectRoot, type RootSettings } from "./page/project-root.ts"
+import missingName from "./page/missing-name.ts?page"
+import type { RootSettings } from "./page/project-root.ts"
+import projectRoot from "./page/project-root.ts?page"
 import type { ProjectRuntime } from "./remotion-resolve.ts"
 import { COMPATIBILITY_NAMES, projectRuntimeSource, sequenceCompatibilitySource } from "./remotion-runtime.ts"
 
@@ -22,7 +23,7 @@ export function facadeSource({ publicPrefix, staticFiles = [], sourceFile, runti
   return [
     PAGE_LIBRARIES,
     runtime ? projectRuntimeSource(runtime.entry) : sequenceCompatibilitySource,
-    `export const { ${OWN_NAMES.join(", ")} } = (${projectRoot})(React, host, ${settings})`,
+    `export const { ${OWN_NAMES.join(", ")} } = ${projectRoot()}.projectRoot(React, host, ${settings})`,
     // Under names of their own: a copy may export one that this text uses.
     ...passedOn.map(name => `const $${name} = ${from}.${name}; export { $${name} as ${name} }`),
   ].join("\n")
@@ -35,7 +36,9 @@ export function facadeNames(runtime: ProjectRuntime | null): Set<string> {
 /** The facade as a file of a package sees it that uses names which it lacks. */
 export function packageFacadeSource(packageName: string, missing: readonly string[]): string {
   const standIn = (name: string) => `export const ${name} = $missing(${JSON.stringify(packageName)}, "${name}")`
-  return [`export * from "remotion"`, `const $missing = ${missingName}`, ...missing.map(standIn)].join("\n")
+  return [`export * from "remotion"`, `const $missing = ${missingName()}.missingName`, ...missing.map(standIn)].join(
+    "\n",
+  )
 }
 
 /** The names that a file takes from "remotion". By its text: packages have too many files to parse them all. */

@@ -1,16 +1,18 @@
 // biome-ignore-all lint/correctness/useJsxKeyInIterable: the cases of a table are not drawn as a list
-// The texts that are sent to pages, run against the real engine.
+// The code that is sent to pages, run against the real engine.
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import * as React from "react"
 import { renderToStaticMarkup } from "react-dom/server"
 import * as host from "../../../engine/timeline/index.ts"
-import { contextBridge } from "./page/context-bridge.ts"
-import { sequenceRates } from "./page/sequence-rates.ts"
+import contextBridge from "./page/context-bridge.ts?page"
+import sequenceRates from "./page/sequence-rates.ts?page"
 
-const sent = <Sent,>(code: Sent): Sent => new Function(`return ${code}`)()
+const sent = (code: () => string) => new Function(`return ${code()}`)()
 const Heard = ({ playbackRate, volume }: any) => `${playbackRate}x ${volume(2)}`
-const { Sequence, Series, Freeze, Loop, Video, useCurrentFrame, useVideoConfig }: any = sent(sequenceRates)(React, {
+const { Sequence, Series, Freeze, Loop, Video, useCurrentFrame, useVideoConfig }: any = sent(
+  sequenceRates,
+).sequenceRates(React, {
   ...host,
   Video: Heard,
 })
@@ -113,7 +115,7 @@ test("below a sequence with a rate, authors count in its units", t => {
 test("a project's own copy of the framework is given the host's frame", () => {
   const TimelineContext = React.createContext({ frame: { a: 0 } })
   const Internals = { TimelineContext, RemotionContextProvider: ({ children }: any) => children }
-  const ProjectRuntime: any = sent(contextBridge)(React, host, { Internals })
+  const ProjectRuntime: any = sent(contextBridge).contextBridge(React, host, { Internals })
   assert.equal(
     at(
       40,

@@ -5,14 +5,12 @@ import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { failure } from "../../../contracts/failure.ts"
 import { type EditChoice, isSameValue, mergeEdits, withChoices } from "../../../contracts/merge-edits.ts"
-import { fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { editView, sceneSentences } from "../../scenes/board/registry.ts"
 import { getJob, jobPath } from "../../workspace/jobs/job-store.ts"
 import { comparable, orAsItIs, storedForm } from "./edited-board.ts"
-
-type Fields = Record<string, any>
 
 /** What the editor had read before the edits, and what its user has chosen where somebody else changed the same. */
 export type EditBasis = { storyboard?: unknown; settings?: Fields; choices?: EditChoice[] }
@@ -92,7 +90,7 @@ function withRows(merged: any, board: unknown, mine: any): any {
   const { sentences } = fieldsOf(board)
   if (!isRecord(sentences) || !Array.isArray(merged?.scenes)) return merged
   const own = new Map<string, Fields>(mine.scenes.map((scene: Fields) => [scene.id, scene]))
-  const rows = merged.scenes.map(({ id, narration }: Fields) => {
+  const rows = merged.scenes.map(({ id, narration }: { id: string; narration?: string }) => {
     const isOwn = own.get(id)?.narration === narration
     return [id, isOwn ? sentences[id] : sceneSentences(narration)]
   })

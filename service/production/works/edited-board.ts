@@ -1,10 +1,8 @@
 // The forms in which storyboards are given to be saved, brought to the one in which they are stored.
 
 import type { VideoSettings } from "../../../contracts/settings.ts"
-import { isRecord } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
 import { editView, type MigratedStoryboard, migrateStoryboard } from "../../scenes/board/registry.ts"
-
-type Fields = Record<string, any>
 
 /** Takes a board in any form that can be migrated, and the workbench's view of one. */
 export function storedForm(board: unknown, settings: Partial<VideoSettings>): MigratedStoryboard {
@@ -35,13 +33,13 @@ function withoutEditorRows(board: unknown): unknown {
 /** Migration knows only what boards of earlier versions had; the editor's view also holds what has come since. */
 function withKeptFields(migrated: Fields, given: unknown): unknown {
   if (!isRecord(given) || !Array.isArray(migrated?.scenes)) return migrated
-  const { scenes, ...fields } = given as Fields
+  const { scenes, ...fields } = given
   return {
     ...migrated,
     ...present(fields, ["music", "palette", "soundtrack"]),
     scenes: migrated.scenes.map((scene: Fields, i: number) => ({
       ...scene,
-      ...present(scenes[i], ["lyricRange", "sourceFigure"]),
+      ...present(fieldsOf(listOf(scenes)[i]), ["lyricRange", "sourceFigure"]),
     })),
   }
 }

@@ -8,7 +8,7 @@ import type { JobRecord } from "../../../contracts/job.ts"
 import type { ReportWarning } from "../../../contracts/job-reports.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { withoutBudgetWarnings } from "../../../contracts/storyboard-lengths.ts"
-import { isRecord, listOf } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { asDocument } from "../../base/processes/unfinished.ts"
@@ -21,8 +21,6 @@ import { getMusicLibrary, resolveMusicSelection } from "../../workspace/settings
 import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
 import { resolveTemplateSettings } from "../../workspace/settings/topic-templates.ts"
 import { type CreationSteps, createJob } from "./create-job.ts"
-
-type Fields = Record<string, any>
 
 export type StoryboardImport = {
   /** In any form that can be migrated. */
@@ -76,7 +74,7 @@ export async function createImportedStoryboardJob(
 }
 
 const quotesOf = (board: Fields) =>
-  [QUOTES_ONLY, ...board.scenes.map(({ sourceQuote = "" }: Fields) => sourceQuote)].join("\n\n")
+  [QUOTES_ONLY, ...listOf(board.scenes).map(scene => fieldsOf(scene).sourceQuote ?? "")].join("\n\n")
 
 /** The settings of the result are those that the board implies. Its own style wins over the one that is set. */
 export function prepareBoardWithSettings(input: unknown, source = "", settings: Fields = {}): PreparedStoryboard {
@@ -155,7 +153,7 @@ export function storyboardImportError(error: any): ImportErrorBody {
     ...entry,
     hint: entry.hint || DEFAULT_HINT,
     nextActions: entry.nextActions || [],
-    ...(docs && { docs }),
+    ...(docs ? { docs } : {}),
   }))
   return { ok: false, errors, warnings: error?.warnings || [] }
 }

@@ -3,6 +3,7 @@ import { readFileSync } from "node:fs"
 import { readFile, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { after, test } from "node:test"
+import type { Fields } from "../../../contracts/values.ts"
 import { exclusive } from "../../base/processes/processing-lock.ts"
 import { sceneSentences } from "../../scenes/board/registry.ts"
 import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
@@ -126,7 +127,7 @@ test("a save that is refused changes nothing", async () => {
   const files = () => ["storyboard.json", "job.json"].map(name => readFileSync(join(jobPath(id), name), "utf8"))
   const before = files()
   const [first, second] = board.scenes
-  const bad: [unknown, object, object][] = [
+  const bad: [unknown, Fields, object][] = [
     [{ ...board, scenes: [first] }, {}, { status: 400 }],
     [board, { fps: 7 }, { code: "SETTINGS_INVALID" }],
     [board, { sceneAssets: { gone: { assetId: `${"a".repeat(24)}-${"b".repeat(12)}` } } }, { message: /不存在：gone/ }],

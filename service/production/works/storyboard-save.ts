@@ -8,6 +8,7 @@ import { isSameValue } from "../../../contracts/merge-edits.ts"
 import { remapRangeThemeSentences } from "../../../contracts/range-themes.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import type { Storyboard } from "../../../contracts/storyboard.ts"
+import type { Fields } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { codeOf } from "../../base/messages/failure.ts"
@@ -24,8 +25,6 @@ import { resolveBoardAssets } from "./board-assets.ts"
 import { type EditBasis, mergedEdits, savedState } from "./edit-merge.ts"
 import { storedForm } from "./edited-board.ts"
 import { reanchorSentencePauses, sentenceIdMoves } from "./sentence-anchors.ts"
-
-type Fields = Record<string, any>
 
 export interface StoryboardSave {
   board: Storyboard

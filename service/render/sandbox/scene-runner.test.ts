@@ -5,6 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
 import { probe } from "../../base/common.ts"
+import { enterDataFolder } from "../../base/disk/scratch.fixture.ts"
 import { createFilm, type FilmFixture } from "../../scenes/compile/film.fixture.ts"
 import { renderMedia, selectComposition } from "../renderer/electron-renderer.ts"
 import { previewBundle } from "../renderer/preview-bundle.ts"
@@ -27,7 +28,7 @@ let serveDir: string
 
 before(async () => {
   folder = await mkdtemp(join(tmpdir(), "scene-runner-"))
-  process.env.PXN_DATA = join(folder, "data")
+  enterDataFolder(join(folder, "data"))
   serveDir = await previewBundle()
 })
 after(() => rm(folder, { recursive: true, force: true }))

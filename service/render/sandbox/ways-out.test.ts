@@ -8,6 +8,7 @@ import { join } from "node:path"
 import { after, before, test } from "node:test"
 import { pathToFileURL } from "node:url"
 import { run } from "../../base/common.ts"
+import { enterDataFolder } from "../../base/disk/scratch.fixture.ts"
 import { createFilm } from "../../scenes/compile/film.fixture.ts"
 import { smokeSceneCodeProject } from "../smoke/scene-runtime-smoke.ts"
 import { drawSupervised } from "./supervised-film.fixture.ts"
@@ -24,7 +25,7 @@ const udp = createSocket("udp4", () => heard.push("udp"))
 
 before(async () => {
   folder = await mkdtemp(join(tmpdir(), "ways-out-"))
-  process.env.PXN_DATA = join(folder, "data")
+  enterDataFolder(join(folder, "data"))
   await once(tcp.listen(0, "127.0.0.1"), "listening")
   port = (tcp.address() as AddressInfo).port
   await once(udp.bind(port, "127.0.0.1"), "listening")

@@ -8,6 +8,7 @@ import { after, before, test } from "node:test"
 import { compileProjectTransitions } from "../../../contracts/compile-transitions.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { readJson, run, writeJson } from "../../base/common.ts"
+import { enterDataFolder } from "../../base/disk/scratch.fixture.ts"
 import { createFilm } from "../../scenes/compile/film.fixture.ts"
 import { stageVerifiedExport } from "../export/export-staging.ts"
 import { countPackets } from "../export/film-pieces.ts"
@@ -41,7 +42,7 @@ else {
   before(async () => {
     workspace = await mkdtemp(join(tmpdir(), "segment-render-"))
     process.env.PXN_WORKSPACE = workspace
-    process.env.PXN_DATA = join(workspace, "data")
+    enterDataFolder(join(workspace, "data"))
   })
   after(() => rm(workspace, { recursive: true, force: true }))
 

@@ -4,6 +4,7 @@ import { mkdtemp, readdir, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
+import { enterDataFolder } from "../../base/disk/scratch.fixture.ts"
 import { createFilm, type FilmFixture } from "../../scenes/compile/film.fixture.ts"
 import { sceneCodeOriginalPosition, smokeSceneCodeProject } from "./scene-runtime-smoke.ts"
 
@@ -11,7 +12,7 @@ let folder: string
 
 before(async () => {
   folder = await mkdtemp(join(tmpdir(), "scene-smoke-"))
-  process.env.PXN_DATA = join(folder, "data")
+  enterDataFolder(join(folder, "data"))
 })
 after(() => rm(folder, { recursive: true, force: true }))
 

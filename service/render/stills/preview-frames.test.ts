@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { after, before, test } from "node:test"
 import { compileProjectTransitions } from "../../../contracts/compile-transitions.ts"
 import { run, writeJson } from "../../base/common.ts"
+import { enterDataFolder } from "../../base/disk/scratch.fixture.ts"
 import { createFilm } from "../../scenes/compile/film.fixture.ts"
 import { exportFilm } from "../segments/export.fixture.ts"
 import { writeTimelineIndex } from "../timeline/timeline-index.ts"
@@ -15,7 +16,7 @@ let workspace: string
 before(async () => {
   workspace = await mkdtemp(join(tmpdir(), "preview-frames-"))
   process.env.PXN_WORKSPACE = workspace
-  process.env.PXN_DATA = join(workspace, "data")
+  enterDataFolder(join(workspace, "data"))
 })
 after(() => rm(workspace, { recursive: true, force: true }))
 

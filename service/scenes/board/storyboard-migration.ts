@@ -5,8 +5,9 @@ import { isRecord } from "../../../contracts/values.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { FALLBACK_VISUAL } from "./template-alias.ts"
 
-type Fields = Record<string, any>
-export type MigratedStoryboard = { board: any; settings: Fields; notes: string[] }
+/** A record of a storyboard of any edition. What comes out is checked by the storyboard's schema. */
+type Old = Record<string, any>
+export type MigratedStoryboard = { board: any; settings: Old; notes: string[] }
 
 /** Components of capability packages that no longer exist. */
 export const REMOVED_L1_IDS: readonly string[] = Object.freeze([
@@ -32,13 +33,13 @@ const DEFAULT_HINT = "改用 scene.code 幕或保留的内置组件；该字段�
 const STYLE_HINT = "保持原风格，或先在编辑器里移除这部分内容再切换"
 
 /** A board of the current contract passes untouched. `settings` are those that the board itself implies. */
-export function migrateStoryboard(input: unknown, settings: Fields = {}): MigratedStoryboard {
+export function migrateStoryboard(input: unknown, settings: Old = {}): MigratedStoryboard {
   if (!isRecord(input) || !Array.isArray(input.scenes) || !isLegacyBoard(input)) {
     return { board: input, settings: {}, notes: [] }
   }
-  const board: Fields = input
+  const board: Old = input
   if (board.particleTrack) throw removed("particleTrack", "particleTrack 已随 L1 移除")
-  const scenes: Fields[] = board.scenes.map((scene: unknown) => (isRecord(scene) ? scene : {}))
+  const scenes: Old[] = board.scenes.map((scene: unknown) => (isRecord(scene) ? scene : {}))
   const derived = impliedSettings(board, scenes, settings)
   const style = settings.visualStyle || derived.visualStyle || board.profile || "motion"
   const transitions = placedTransitions(board.transitions, scenes)
@@ -54,16 +55,16 @@ export function migrateStoryboard(input: unknown, settings: Fields = {}): Migrat
   }
 }
 
-function isLegacyBoard({ contractVersion, scenes }: Fields): boolean {
+function isLegacyBoard({ contractVersion, scenes }: Old): boolean {
   return (
     contractVersion === 2 || scenes.some((scene: unknown) => isRecord(scene) && (scene.capability || isLegacy(scene)))
   )
 }
 
-const isLegacy = (scene: Fields) => LEGACY_FIELDS.some(field => scene[field] !== undefined)
+const isLegacy = (scene: Old) => LEGACY_FIELDS.some(field => scene[field] !== undefined)
 
-function impliedSettings(board: Fields, scenes: Fields[], settings: Fields): Fields {
-  const derived: Fields = {}
+function impliedSettings(board: Old, scenes: Old[], settings: Old): Old {
+  const derived: Old = {}
   if (board.contractVersion === 2) {
     const { profile, profileSettings, outro } = board
     if (profile && !settings.visualStyle) derived.visualStyle = profile
@@ -81,9 +82,9 @@ function impliedSettings(board: Fields, scenes: Fields[], settings: Fields): Fie
 }
 
 /** Transitions that a board lists for itself, by the scene that they lead out of. */
-function placedTransitions(transitions: unknown, scenes: Fields[]): Map<number, Fields> {
+function placedTransitions(transitions: unknown, scenes: Old[]): Map<number, Old> {
   return new Map(
-    listOf(transitions).map((item: Fields | null, position) => {
+    listOf(transitions).map((item: Old | null, position) => {
       const { after, between, ...transition } = structuredClone(item) ?? {}
       if (Number.isInteger(after)) return [after, transition]
       return [Array.isArray(between) ? scenes.findIndex(({ id }) => id === between[0]) : position, transition]
@@ -91,7 +92,7 @@ function placedTransitions(transitions: unknown, scenes: Fields[]): Map<number, 
   )
 }
 
-function liteScene(scene: Fields, placed: Fields | undefined, style: string, sceneAssets: Fields | undefined): Fields {
+function liteScene(scene: Old, placed: Old | undefined, style: string, sceneAssets: Old | undefined): Old {
   const { id, title, narration, bullets, assets, hold, durationMode, fixedSeconds } = scene
   if (scene.particleTrack) throw removed(`scenes.${id}.particleTrack`, `场景 ${id} 的 particleTrack 已随 L1 移除`)
   const component = liteComponent(scene, style, sceneAssets)
@@ -121,17 +122,17 @@ const isGiven = (value: unknown) => value !== undefined && value !== null && !(A
 
 const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
 
-const filled = (fields: Fields, ...names: string[]) =>
+const filled = (fields: Old, ...names: string[]) =>
   Object.fromEntries(names.filter(name => fields[name]).map(name => [name, fields[name]]))
 
 const isClipComponent = (id: unknown) => (CLIP_COMPONENTS as readonly unknown[]).includes(id)
 
-function clipOfCapability(capability: Fields | undefined): Fields | undefined {
+function clipOfCapability(capability: Old | undefined): Old | undefined {
   const { clip, ...options } = capability?.params ?? {}
   return typeof clip === "string" && clip ? { assetId: clip, ...options } : undefined
 }
 
-function liteComponent(scene: Fields, style: string, sceneAssets: Fields | undefined): Fields | undefined {
+function liteComponent(scene: Old, style: string, sceneAssets: Old | undefined): Old | undefined {
   const { component, capability } = scene
   const kept = component ?? capability
   if (isClipComponent(kept?.id)) return made(kept.id, {})
@@ -145,9 +146,9 @@ function liteComponent(scene: Fields, style: string, sceneAssets: Fields | undef
   return capability ? componentFromV2(scene) : component
 }
 
-const made = (id: string, params: Fields) => ({ id, version: 1, params })
+const made = (id: string, params: Old) => ({ id, version: 1, params })
 
-function componentFromLegacy(scene: Fields, style: string, sceneAssets: Fields | undefined): Fields {
+function componentFromLegacy(scene: Old, style: string, sceneAssets: Old | undefined): Old {
   const { id, diagram } = scene
   const role = scene.type || scene.role || "keypoints"
   const nodes = listOf(scene.nodes)
@@ -176,7 +177,7 @@ function componentFromLegacy(scene: Fields, style: string, sceneAssets: Fields |
 }
 
 /** A change of style never silently drops what the new one cannot show. */
-function refuseLosses({ id, diagram }: Fields, style: string, hasData: boolean): void {
+function refuseLosses({ id, diagram }: Old, style: string, hasData: boolean): void {
   if (diagram && style !== "motion") {
     const message = `场景 ${id} 的关系图需要商业展示风格（motion），请先移除图示或改用该风格`
     throw refusal("STYLE_DROPS_DIAGRAM", `scenes.${id}.diagram`, message, STYLE_HINT)
@@ -187,7 +188,7 @@ function refuseLosses({ id, diagram }: Fields, style: string, hasData: boolean):
   if (style === "typography") throw drop(`文字舞台无法展示场景 ${id} 的流程节点和图表数据，请先移除`)
 }
 
-function componentFromV2(scene: Fields): Fields {
+function componentFromV2(scene: Old): Old {
   const { capability, role } = scene
   const id = CAPABILITY_ALIASES.get(capability.id) ?? capability.id
   if (REMOVED_L1_IDS.includes(id)) throw removedCapability(scene)
@@ -195,7 +196,7 @@ function componentFromV2(scene: Fields): Fields {
     const message = `场景 ${scene.id} 的能力 ${capability.id} 不在内置组件目录中`
     throw refusal("COMPONENT_UNKNOWN", `scenes.${scene.id}.capability`, message)
   }
-  const params: Fields = structuredClone(capability.params ?? {})
+  const params: Old = structuredClone(capability.params ?? {})
   if (id === "motion.diagram") return made(id, liteDiagram(params))
   if (id === "classic.card") return made(id, CARD_ROLES.includes(role) ? { role } : {})
   for (const name of ["visual", "transitionVisual"]) if (params[name] === null) delete params[name]
@@ -206,8 +207,8 @@ function componentFromV2(scene: Fields): Fields {
 }
 
 /** Nodes are revealed in their order, no longer at authored times. */
-function liteDiagram({ transitionVisual, ...diagram }: Fields): Fields {
-  const lite: Fields = structuredClone(diagram)
+function liteDiagram({ transitionVisual, ...diagram }: Old): Old {
+  const lite: Old = structuredClone(diagram)
   lite.nodes ??= []
   lite.edges ??= []
   for (const part of [...listOf(lite.nodes), ...listOf(lite.edges)].filter(isRecord)) delete part.revealAt
@@ -222,7 +223,7 @@ function holdsRevealAt(value: unknown): boolean {
 
 const removed = (path: string, message: string) => refusal("L1_REMOVED", path, message)
 
-function removedCapability({ id, capability }: Fields): Error {
+function removedCapability({ id, capability }: Old): Error {
   const message = `场景 ${id} 的能力 ${capability.id} 已随 L1 移除，请改写为 scene.code 幕或内置组件`
   return removed(`scenes.${id}.capability`, message)
 }

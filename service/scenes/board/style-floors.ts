@@ -2,7 +2,7 @@
 // What falls below them fails a check or is only a reminder, as the table's rules say.
 import { readFile, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { isRecord } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
 import { type FloorGroup, perceptualConfig, type Tier } from "./floors-table.ts"
 
 export type FloorDiagnostic = {
@@ -33,8 +33,6 @@ export type Classified<Finding = CheckDiagnostic> = Finding & {
   styleFloor?: string
 }
 
-type Fields = Record<string, any>
-
 const COUNTS = ["maxHardCuts", "maxCount"]
 const MESSAGES = {
   FLOOR_NOT_OVERRIDABLE: "hard 规则不可通过 styleFloors 覆盖。",
@@ -54,8 +52,9 @@ export function resolveStyleFloors(project: unknown = {}, settings: unknown = {}
   const diagnostics: FloorDiagnostic[] = Array.isArray(carried) ? [...carried] : []
   const apply = (layer: unknown, path: string) => diagnostics.push(...applyLayer(floors, layer, path))
 
-  const genre = chosen("genre")
-  if (Object.hasOwn(byGenre, genre ?? "")) apply(byGenre[genre], "byGenre")
+  const named = chosen("genre")
+  const genre = typeof named === "string" ? named : null
+  if (genre !== null && Object.hasOwn(byGenre, genre)) apply(byGenre[genre], "byGenre")
   if (chosen("visualStyle") === "typography" && chosen("typographyPreset") === "poetry") {
     apply(byProfile["typography.poetry"], "byProfile")
   }
@@ -135,13 +134,14 @@ export const hasHardFailures = (findings: readonly CheckDiagnostic[]): boolean =
 
 /** The frozen film with its work's settings, which the measures read as one record. */
 export function styleCheckContext(project: Fields, settings?: Fields): Fields {
-  return settings ? { ...project, settings: { ...project.settings, ...settings } } : { ...project }
+  return settings ? { ...project, settings: { ...fieldsOf(project.settings), ...settings } } : { ...project }
 }
 
 /** The same for a check that was started with the path of a work or of a file in it. */
 export async function loadStyleContext(input: string, project: Fields): Promise<Fields> {
   const folder = (await stat(input)).isDirectory() ? input : dirname(input)
-  return styleCheckContext(project, (await storedJob(folder))?.settings)
+  const job = await storedJob(folder)
+  return styleCheckContext(project, isRecord(job?.settings) ? job.settings : undefined)
 }
 
 async function storedJob(folder: string): Promise<Fields | null> {

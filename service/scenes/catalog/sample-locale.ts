@@ -1,10 +1,8 @@
 // A sample's languages. The primary one is complete; every other one is a small file that says only what differs.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { isFilled, isRecord } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf, isFilled, isRecord } from "../../../contracts/values.ts"
 import { appDir } from "../../base/disk/paths.ts"
-
-type Fields = Record<string, any>
 
 export type SampleLanguages = { language?: unknown; languages?: unknown }
 export type SampleFiles = SampleLanguages & { dir?: string; storyboard?: string; settings?: string; source?: string }
@@ -114,11 +112,14 @@ function sceneProblems(id: string, change: unknown, board: Fields): string[] {
   }
   if (props === undefined) return problems
   if (!isRecord(props)) problems.push(`scenes.${id}.props 需要是对象`)
-  if (!isRecord(scene.component?.params)) problems.push(`scenes.${id} 没有组件参数，不能覆盖 props`)
+  if (!isRecord(fieldsOf(scene.component).params)) problems.push(`scenes.${id} 没有组件参数，不能覆盖 props`)
   return problems
 }
 
 const scenesOf = (board: Fields): Fields[] => (Array.isArray(board?.scenes) ? board.scenes : [])
+
+/** Once it is checked. */
+type Overlay = Fields & { scenes: Record<string, Fields>; settings?: Fields }
 
 /** The complete storyboard and settings of another language. */
 export function applySampleLocale(
@@ -132,16 +133,18 @@ export function applySampleLocale(
     const error = new Error(`样片语言文件（${language}）无效：${problems.join("；")}`)
     throw Object.assign(error, { status: 500, code: "SAMPLE_LOCALE_INVALID" })
   }
-  const overlay = structuredClone(locale) as Fields
+  const overlay = structuredClone(locale) as Overlay
   const board = structuredClone(storyboard)
   copyPresent(overlay, board, BOARD_TEXTS)
   for (const scene of scenesOf(board)) {
-    if (!Object.hasOwn(overlay.scenes, scene.id)) continue
-    const change: Fields = overlay.scenes[scene.id]
+    const id = String(scene.id)
+    if (!Object.hasOwn(overlay.scenes, id)) continue
+    const change = overlay.scenes[id]
     copyPresent(change, scene, [...SCENE_TEXTS, "hold"])
     // They are split again from the new narration.
     if (change.narration !== undefined) delete scene.sentences
-    if (change.props) scene.component.params.props = merged(scene.component.params.props ?? {}, change.props)
+    const params = fieldsOf(fieldsOf(scene.component).params)
+    if (isRecord(change.props)) params.props = merged(fieldsOf(params.props), change.props)
   }
   return { board, settings: { ...structuredClone(settings), ...overlay.settings } }
 }

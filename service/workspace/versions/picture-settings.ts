@@ -1,4 +1,5 @@
 import { ASPECT_SIZES } from "../../../contracts/settings.ts"
+import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
 
 /** The settings that change the picture; all others stay as they are when a version returns. */
 export const PICTURE_KEYS = [
@@ -41,8 +42,6 @@ export const PICTURE_KEYS = [
 
 const ASPECTS = new Map(Object.entries(ASPECT_SIZES).map(([aspect, size]) => [size.join("x"), aspect]))
 
-type Fields = Record<string, any>
-
 /** In one form, so that a default of a form or the case of a colour never counts as a change. */
 export function pictureSettings(settings: Fields = {}): Fields {
   const picture: Fields = {}
@@ -52,8 +51,9 @@ export function pictureSettings(settings: Fields = {}): Fields {
   picture.typographyPreset = settings.typographyPreset ?? "science"
   const aspect = ASPECTS.get(`${settings.width}x${settings.height}`)
   if (aspect) picture.aspectPreset = settings.aspectPreset ?? aspect
-  picture.tts = { ...settings.tts, fallback: settings.tts?.fallback ?? true }
-  if (settings.theme) picture.theme = lowerColours(settings.theme)
+  const tts = fieldsOf(settings.tts)
+  picture.tts = { ...tts, fallback: tts.fallback ?? true }
+  if (isRecord(settings.theme)) picture.theme = lowerColours(settings.theme)
   if (Array.isArray(settings.rangeThemes)) {
     picture.rangeThemes = settings.rangeThemes.map(range =>
       range?.theme ? { ...range, theme: lowerColours(range.theme) } : range,
@@ -65,7 +65,7 @@ export function pictureSettings(settings: Fields = {}): Fields {
 const isAbsent = (value: unknown) => value === undefined || value === null
 
 function lowerColours(theme: Fields): Fields {
-  const isColour = (value: unknown) => typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value)
+  const isColour = (value: unknown): value is string => typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value)
   const entries = Object.entries(theme).map(([key, value]) => [key, isColour(value) ? value.toLowerCase() : value])
   return Object.fromEntries(entries)
 }

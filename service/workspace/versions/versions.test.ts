@@ -54,7 +54,7 @@ function createWork(id: string, fields: object = {}) {
 }
 
 test("picture settings have one form", () => {
-  const sizes: [object, string | undefined][] = [
+  const sizes: [Record<string, number | string>, string | undefined][] = [
     [{ width: 1080, height: 1920 }, "9:16"],
     [{ width: 1280, height: 720 }, undefined],
     [{ width: 1280, height: 720, aspectPreset: "16:9" }, "16:9"],

@@ -6,7 +6,7 @@ import { lstat, mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
-import { isRecord } from "../../../contracts/values.ts"
+import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
 import { contentFingerprint, parseJson, readJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
@@ -22,7 +22,6 @@ export { pictureSettings }
 const KEPT_VERSIONS = 20
 const VERSION_ID = /^source-[0-9a-f-]{36}$/
 
-type Fields = Record<string, any>
 type Work = Partial<JobRecord>
 export type VersionAuthor = "me" | "agent" | "system" | "unknown"
 
@@ -184,14 +183,17 @@ function changedScenes(files: SourceFiles, previous: SourceFiles): (string | num
   return ids.filter(id => drawnAnew.has(id) || differ(withId(scenes, id), withId(previousScenes, id)))
 }
 
-function scenesOf(files: SourceFiles): Fields[] {
+type StoredScene = Fields & { id: string | number }
+
+function scenesOf(files: SourceFiles): StoredScene[] {
   const scenes = storyboardOf(files)?.scenes
   if (!Array.isArray(scenes)) return []
-  return scenes.filter(scene => typeof scene?.id === "string" || typeof scene?.id === "number")
+  return scenes.filter(scene => /^(string|number)$/.test(typeof fieldsOf(scene).id))
 }
 
-function moduleFile({ component }: Fields): string | undefined {
-  return component?.id === "scene.code" ? `scenes/${component.params?.module}.tsx` : undefined
+function moduleFile(scene: StoredScene): string | undefined {
+  const { id, params } = fieldsOf(scene.component)
+  return id === "scene.code" ? `scenes/${fieldsOf(params).module}.tsx` : undefined
 }
 
 export interface SnapshotOptions extends VersionOptions {

@@ -1,6 +1,6 @@
 // The module that a project is packed into: what stands around its entry, and how it finds its files and styles.
-import { projectPage } from "../page/project-page.ts"
-import { projectScene } from "../page/project-scene.ts"
+import projectPage from "../page/project-page.ts?page"
+import projectScene from "../page/project-scene.ts?page"
 import { ASSET_MARKER, SERVED_MARKER, servedFolder } from "../remotion-assets.ts"
 import { PAGE_LIBRARIES } from "../remotion-facade.ts"
 
@@ -15,12 +15,12 @@ import { collect, ProjectRuntime } from "remotion"
 import ${JSON.stringify(entryFile)}
 ${PAGE_LIBRARIES}
 export const compositions = () => collect()
-export default (${projectScene})(React, host, { collect, ProjectRuntime }, page)
+export default ${projectScene()}.projectScene(React, host, { collect, ProjectRuntime }, page)
 `
 
 export function pageModuleSource(publicPrefix: string): string {
   const settings = { css: STYLES, folder: servedFolder(publicPrefix), marker: SERVED_MARKER }
-  return `${PAGE_LIBRARIES}\nexport const page = (${projectPage})(host, ${JSON.stringify(settings)})`
+  return `${PAGE_LIBRARIES}\nexport const page = ${projectPage()}.projectPage(host, ${JSON.stringify(settings)})`
 }
 
 const IMPORTED_FILE = new RegExp(`"${ASSET_MARKER}([^"]+)"`, "g")

@@ -1,5 +1,5 @@
-// The functions of this folder run on pages. They travel as their own text, so none of them uses anything outside its
-// body: what they need of the page comes in through their arguments.
+// The code of this folder is bundled for pages, which have a React and an engine of their own: its functions are handed
+// them as arguments.
 import type * as ReactLibrary from "react"
 
 export type React = typeof ReactLibrary

@@ -3,6 +3,7 @@ import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
+import { enterDataFolder } from "../../../base/disk/scratch.fixture.ts"
 import { createFilm } from "../../../scenes/compile/film.fixture.ts"
 import { drawSupervised } from "../supervised-film.fixture.ts"
 
@@ -12,7 +13,7 @@ const limits = { stallMs: 1000, frameMs: 1000, settleMs: 100 }
 let folder: string
 before(async () => {
   folder = await mkdtemp(join(tmpdir(), "page-probe-"))
-  process.env.PXN_DATA = join(folder, "data")
+  enterDataFolder(join(folder, "data"))
 })
 after(() => rm(folder, { recursive: true, force: true }))
 
