@@ -63,6 +63,7 @@ const ENGLISH_USES: Record<string, string> = {
   S124: "A sprint review for a software team: what shipped, what changed, what comes next.",
   S125: "A release teaser of a few seconds for your next version.",
   S126: "How we became eight billion, and where it ends: a data story drawn from UN figures.",
+  S128: "Why the sky is blue and the sunset red: every sky in it is computed from the physics of light.",
   S137: "A Tang poem written stroke by stroke into a painted landscape, and why one climbs higher; in Chinese.",
   S147: "What a tree is made of: from a leaf down to a chloroplast, and every atom counted; in Chinese.",
   S148: "Why there are seasons: the orbit to scale, the leaning axis and the noon sun of one city; in Chinese.",
