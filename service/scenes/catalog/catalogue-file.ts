@@ -65,6 +65,13 @@ const ENGLISH_USES: Record<string, string> = {
   S126: "How we became eight billion, and where it ends: a data story drawn from UN figures.",
   S128: "Why the sky is blue and the sunset red: every sky in it is computed from the physics of light.",
   S137: "A Tang poem written stroke by stroke into a painted landscape, and why one climbs higher; in Chinese.",
+  S140: "Chickens and rabbits in one cage: an old riddle solved by supposing; school mathematics in Chinese.",
+  S141: "Why a circle’s area is pi r squared: cut it into slices and lay them side by side; in Chinese.",
+  S142: "Two rectangles side by side make the distributive law plain; school mathematics in Chinese.",
+  S143: "Fractions from a shared cake to equal parts of any shape; school mathematics in Chinese.",
+  S144: "Trees along a road, and why there is one more than the gaps; school mathematics in Chinese.",
+  S145: "How a phone without a network finds its place: signals, spheres and a fourth satellite.",
+  S146: "Why the moon changes its shape, what an eclipse is, and why the south sees it mirrored.",
   S147: "What a tree is made of: from a leaf down to a chloroplast, and every atom counted; in Chinese.",
   S148: "Why there are seasons: the orbit to scale, the leaning axis and the noon sun of one city; in Chinese.",
 }
