@@ -68,6 +68,8 @@ export type ZrLive = {
   updateAudioProject?: number
   action?: "play" | "pause" | "toggle"
   seekSeconds?: number
+  /** With `seekSeconds`: the frame stands for its scene, and the next play begins at the scene's start. */
+  standsForScene?: boolean
   /** Plays the changed stretch from this second once; `seekSeconds` and `action` then don't count. */
   playFocus?: number
   preferSound?: boolean

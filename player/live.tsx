@@ -93,7 +93,7 @@ export function Live(props: LiveProps) {
       if ("rect" in message) setSelectedRect(validPickRect(message.rect))
 
       if (typeof playFocus === "number") return driver.playFocus(playFocus, message)
-      if (Number.isFinite(seekSeconds)) driver.seek(seekSeconds as number)
+      if (Number.isFinite(seekSeconds)) driver.seek(seekSeconds as number, message.standsForScene === true)
       if (action === "play") driver.play(message)
       if (action === "pause") driver.pause()
       if (action === "toggle") driver.toggle()

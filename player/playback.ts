@@ -45,6 +45,10 @@ export function focusPlaybackRange(
   return { startFrame: first, endFrame: Math.max(first + 1, end) }
 }
 
+/** Where a scene begins, as it is found by one of its frames: in a transition that is the scene that comes in. */
+export const sceneStart = (frame: number, segments: readonly { start: number; end: number }[]) =>
+  segments.findLast(({ start, end }) => start <= frame && frame < end)?.start ?? 0
+
 /** Knows whether one of its calls is under way: the player answers some with events at once. */
 function ownCalls() {
   let depth = 0

@@ -12,6 +12,7 @@ import {
   type LoopRange,
   loopRestartFrame,
   playWithSoundFallback,
+  sceneStart,
   singleFrameLoop,
   totalFrames,
 } from "./playback.ts"
@@ -45,6 +46,8 @@ export function createTransport({ player, shown, setStretches, onPosition, send 
   /** A play request that has to wait acts only if nothing was asked since. */
   let playAttempt = 0
   let reloadInProgress = false
+  /** It stands for its scene, until another frame is shown. */
+  let still: number | null = null
 
   const film = () => ({ fps: shown().project.fps, duration: totalFrames(shown().project) })
   const heldFrame = () => (singleFrameLoop(stretches.loop) ? stretches.loop?.startFrame : undefined)
@@ -82,9 +85,13 @@ export function createTransport({ player, shown, setStretches, onPosition, send 
     () => report("focus-ended"),
   )
 
-  function seek(seconds: number) {
+  function seek(seconds: number, standsForScene = false) {
     const { fps, duration } = film()
-    guard.seekTo(frameAt(seconds, fps, duration))
+    const frame = frameAt(seconds, fps, duration)
+    guard.seekTo(frame)
+    // A new picture is sought to the old one's place, which still stands for its scene.
+    still = standsForScene || frame === still ? frame : null
+    if (still !== null) player.playFrom(sceneStart(frame, getTimelineSegments(shown().project)))
   }
 
   /** A loop of one frame answers every wish to play by standing on that frame. */
@@ -138,7 +145,10 @@ export function createTransport({ player, shown, setStretches, onPosition, send 
     ended() {
       if (!guard.seeking && !focus.ended() && !restartLoop(player.getCurrentFrame(), true)) guard.ended()
     },
+    // The player's own controls are as good as a command: what the viewer leaves must not pull the film back.
+    control: interrupt,
     frameupdate({ detail }) {
+      if (detail.frame !== still) still = null
       if (!guard.seeking && !focus.frame(detail.frame)) restartLoop(detail.frame, false)
     },
     error({ detail }) {

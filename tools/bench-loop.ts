@@ -96,7 +96,7 @@ async function timeOpening({ page, jobId }: Bench, origin: string): Promise<numb
   await row.click()
   await shown
   const seconds = (Date.now() - clickedAt) / 1000
-  await picture(page, "scene0:0").waitFor()
+  await picture(page, /^scene0:/).waitFor()
   return seconds
 }
 

@@ -1,4 +1,6 @@
 export type PlayerEvents = {
+  /** The viewer is about to play, pause or seek with the player's own controls. */
+  control: undefined
   play: undefined
   pause: undefined
   /** The film has come to its end, or is sought to its last frame. */

@@ -64,6 +64,22 @@ test("a film plays every frame once, stays at its end and starts anew from there
   assert.equal(one.state().frame, 0)
 })
 
+test("the next play begins where it was told to, unless the film is sought before", () => {
+  const one = player()
+  one.seekTo(55)
+  one.playFrom(10)
+  assert.equal(one.state().frame, 55)
+  one.play()
+  assert.equal(one.state().frame, 10)
+  one.pause()
+  one.play()
+  assert.equal(one.state().frame, 10)
+  one.playFrom(20)
+  one.seekTo(70)
+  one.play()
+  assert.equal(one.state().frame, 70)
+})
+
 test("a loop stays between its first and last frame, also when they change while it plays", () => {
   const one = player({ inFrame: 20, outFrame: 24, loop: true })
   one.play()

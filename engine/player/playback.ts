@@ -33,6 +33,8 @@ export function createPlayback(initial: PlaybackOptions, events: Events) {
   let options = initial
   let state: PlaybackState = { frame: 0, playing: false, running: false, muted: false, volume: 1 }
   let toldFrame = 0
+  /** Where the next play begins, when that is not the frame that is shown. */
+  let entry: number | null = null
 
   const last = () => options.durationInFrames - 1
   const start = () => hold(options.inFrame ?? 0)
@@ -56,8 +58,10 @@ export function createPlayback(initial: PlaybackOptions, events: Events) {
 
   function play() {
     if (state.playing) return
-    const isOutside = state.frame < start() || state.frame >= end()
-    change({ playing: true, running: false, ...(isOutside && { frame: start() }) })
+    const from = entry ?? state.frame
+    entry = null
+    const isOutside = from < start() || from >= end()
+    change({ playing: true, running: false, frame: isOutside ? start() : from })
     later(() => state.playing && events.emit("play", undefined))
   }
 
@@ -68,6 +72,7 @@ export function createPlayback(initial: PlaybackOptions, events: Events) {
   }
 
   function jump(frame: number) {
+    entry = null
     change({ frame: hold(frame), running: false })
   }
 
@@ -100,6 +105,10 @@ export function createPlayback(initial: PlaybackOptions, events: Events) {
     play,
     pause,
     seek,
+    /** Until then the film stands where it is, and a jump forgets it. */
+    playFrom(frame: number) {
+      entry = hold(frame)
+    },
     /** Goes to a frame and stands there. */
     seekTo(frame: number) {
       if (hold(frame) === last() && !options.loop) events.emit("ended", undefined)

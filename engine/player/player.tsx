@@ -43,6 +43,11 @@ export function Player(props: PlayerProps) {
     playback.play()
   }, [audio, playback])
   const toggle = useCallback(() => (playback.state().playing ? playback.pause() : play()), [playback, play])
+  const onControl = useCallback(() => events.emit("control", undefined), [events])
+  const toggleByViewer = () => {
+    onControl()
+    toggle()
+  }
 
   useImperativeHandle(
     props.ref,
@@ -51,6 +56,7 @@ export function Player(props: PlayerProps) {
       pause: playback.pause,
       toggle,
       seekTo: playback.seekTo,
+      playFrom: playback.playFrom,
       mute: playback.mute,
       unmute: playback.unmute,
       isPlaying: () => playback.state().playing,
@@ -74,7 +80,7 @@ export function Player(props: PlayerProps) {
 
   // A double click pauses or starts twice and thus changes nothing; a single one needn't wait to see if another comes.
   const onClick = (event: MouseEvent) => {
-    if (clickToPlay && !event.defaultPrevented && !isControl(event.target)) toggle()
+    if (clickToPlay && !event.defaultPrevented && !isControl(event.target)) toggleByViewer()
   }
   const onDoubleClick = (event: MouseEvent) => {
     if (doubleClickToFullscreen && !event.defaultPrevented && !isControl(event.target)) fullscreen.toggle()
@@ -99,7 +105,8 @@ export function Player(props: PlayerProps) {
           playback={playback}
           live={live}
           fullscreen={fullscreen}
-          toggle={toggle}
+          toggle={toggleByViewer}
+          onControl={onControl}
           container={container}
         />
       )}

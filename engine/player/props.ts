@@ -45,6 +45,8 @@ export type PlayerRef = {
   toggle(): void
   /** Pauses. */
   seekTo(frame: number): void
+  /** The next play begins there and not at the frame that is shown, unless the film is sought before. */
+  playFrom(frame: number): void
   mute(): void
   unmute(): void
   isPlaying(): boolean

@@ -4,6 +4,7 @@ import { absoluteCaptions, getTimelineSegments, type TransitionNotice } from "..
 import { refusal } from "../../contracts/failure.ts"
 import type { TimedScene, VideoProject } from "../../contracts/project.ts"
 import type { VideoSettings } from "../../contracts/settings.ts"
+import { stillFrame } from "../../contracts/still-frame.ts"
 import type { CompiledTimeline } from "../../contracts/transitions.ts"
 import { BRAND_OUTRO_CONFIG } from "../base/outro-config.ts"
 import type { RenderBoard, RenderSettings } from "../scenes/board/registry.ts"
@@ -105,12 +106,11 @@ export async function timeScenesWithPureVisual<Board extends Pick<RenderBoard, "
   })
 }
 
-/** A little after its middle, a scene has usually shown what it has to show. */
 export function getSceneThumbnailFrames(model: Model): SceneStill[] {
   const segments = getTimelineSegments(model)
   return model.scenes.map(({ id, durationInFrames }, i) => ({
     scene: id,
-    frame: segments[i].start + Math.min(durationInFrames - 1, Math.round(durationInFrames * 0.55)),
+    frame: stillFrame(segments[i].start, segments[i].start + durationInFrames),
     file: `scene-${String(i + 1).padStart(2, "0")}.jpg`,
   }))
 }

@@ -31,7 +31,8 @@ export interface EditorOptions extends EditorInputs {
   canRunAgent?: boolean
   agentProvider?: string
   getPosition?(): number
-  onSeek?(seconds: number): void
+  /** `standsForScene`: playing then begins at the start of the scene. */
+  onSeek?(seconds: number, options?: { standsForScene?: boolean }): void
   onPausePlayback?(): void
   onTogglePlayback?(): void
   onLoop?(selection: Selection | null): void
@@ -95,8 +96,9 @@ export interface EditorOps {
   revealSelection(): void
 
   /**
-   * `adjusts`: the value refines the present selection, so what was typed for that goes along. `chosen` is false when it
-   * is not the user who selects.
+   * `focus` leads to the note field; from the Edit tab only when it is asked for, since words are changed scene by scene.
+   * `adjusts`: the value refines the present selection, so what was typed for that goes along. `chosen` is false when it is
+   * not the user who selects.
    */
   setSelection(value: SelectionLike, options?: { focus?: boolean; adjusts?: boolean; chosen?: boolean }): void
   /** Selects what the film has stopped at, unless the user has chosen or begun something themselves. */

@@ -58,7 +58,10 @@ export function installInspector(context: EditorContext) {
     options.onInspectorRender?.(inspector)
   }
 
-  const setSelection: EditorOps["setSelection"] = (value, { focus = true, adjusts = false, chosen = true } = {}) => {
+  const setSelection: EditorOps["setSelection"] = (
+    value,
+    { focus = state.tab !== "edit", adjusts = false, chosen = true } = {},
+  ) => {
     ops.storeDraft()
     const previous = state.selection
     state.selection = normalizeSelection(value, state.index)
@@ -77,7 +80,7 @@ export function installInspector(context: EditorContext) {
   }
 
   function focusNote(note: Note) {
-    setSelection(note)
+    setSelection(note, { focus: true })
     Object.assign(state, { activeNoteId: note.id, chosen: false })
     ops.setDrawer(true)
     renderInspector()
@@ -92,7 +95,7 @@ export function installInspector(context: EditorContext) {
   function openQuickComposer(scope: "sentence" | "moment") {
     options.onPausePlayback?.()
     ops.setDrawer(true)
-    setSelection(selectionAt(scope, context.position(), state.index))
+    setSelection(selectionAt(scope, context.position(), state.index), { focus: true })
     state.quick = true
     ops.renderComposer()
   }

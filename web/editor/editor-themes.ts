@@ -73,10 +73,7 @@ export function installRangeThemes({ inspector, state, ops, options, listen, onB
         ${colourFields(visibleTheme(), anchorable)}
         ${presetList(palettes(), anchorable)}
         <p class="hint" data-zr="range-theme-status" role="status">${words(exact ? "editor.rangeThemeApplied" : "editor.rangeThemeHint")}</p>
-        <div class="row">
-          ${button("range-theme-clear", "secondary small", "editor.rangeThemeClear", disabledUnless(exact))}
-          ${button("range-theme-save", "text-button small", "editor.saveRefresh", disabledUnless(!state.busy))}
-        </div>
+        <div class="row">${button("range-theme-clear", "secondary small", "editor.rangeThemeClear", disabledUnless(exact))}</div>
         ${entries.join("")}
       </div>
     </details>`
@@ -128,6 +125,5 @@ export function installRangeThemes({ inspector, state, ops, options, listen, onB
   onButtons(inspector, {
     "range-theme-clear": button => remove(relation().exact?.id, button),
     "range-theme-remove": button => remove(button.dataset.themeId, button),
-    "range-theme-save": () => state.busy || options.onRefresh?.(),
   })
 }

@@ -1,5 +1,6 @@
 // The editor's timeline: its tracks, its zoom and the overview of the whole film.
 
+import { stillFrame } from "../../contracts/still-frame.ts"
 import { clamp } from "../../contracts/values.ts"
 import { fill, fillList, keepingFocus, setText } from "../notes/review-redraw.ts"
 import { type SelectionLike, stackNotes } from "../notes/selection.ts"
@@ -116,6 +117,20 @@ export function installTimeline(context: EditorContext) {
     options.onSeek?.(state.selection.start)
   }
 
+  /** Its first frames are often empty: the texts come in with time, and many with their line of the narration. */
+  function selectScene({ dataset }: HTMLElement) {
+    const scene = scenesOf(state.index).find(({ id }) => String(id) === dataset.sceneId)
+    if (!scene) return
+    const fps = fpsOf(state.index)
+    const [first, end] = framesOf(scene, fps)
+    ops.setSelection({ start: first / fps, end: end / fps, scope: "scene", sceneId: scene.id })
+    const covered = scene.transitionOut?.startFrame ?? end
+    const lastLine = scene.sentences.at(-1)
+    const spoken = lastLine ? Math.round(((lastLine.start + lastLine.end) / 2) * fps) : 0
+    const still = clamp(spoken, stillFrame(first, end, covered), Math.max(first, covered - 1))
+    options.onSeek?.(still / fps, { standsForScene: true })
+  }
+
   function openNote({ dataset }: HTMLElement) {
     const note = state.notes.find(({ id }) => id === dataset.noteId)
     if (note) ops.focusNote(note)
@@ -125,10 +140,7 @@ export function installTimeline(context: EditorContext) {
     "note-block": openNote,
     "overview-note": openNote,
     "outro-block": () => selectAndSeek(state.index.outro, { scope: "range" }),
-    "scene-block": ({ dataset }) => {
-      const scene = scenesOf(state.index).find(({ id }) => String(id) === dataset.sceneId)
-      selectAndSeek(scene, { scope: "scene", sceneId: scene?.id })
-    },
+    "scene-block": selectScene,
     "sentence-block": ({ dataset }) => {
       const sentence = sentencesOf(state.index).find(
         ({ id, sceneId }) => String(id) === dataset.sentenceId && String(sceneId) === dataset.sceneId,

@@ -106,7 +106,7 @@ function pick({ state, ops, options, position }: EditorContext, { text, rect, sc
 
   options.onPausePlayback?.()
   ops.setDrawer(true)
-  ops.setSelection({ ...place, rect, element }, { adjusts: true })
+  ops.setSelection({ ...place, rect, element }, { focus: true, adjusts: true })
   if (status === "miss") return
   state.pickHint = propPath ? t("editor.pickMatch", { field: propPath }) : t("editor.pickAmbiguous")
   ops.renderComposer()

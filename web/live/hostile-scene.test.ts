@@ -41,7 +41,7 @@ before(async () => {
   bench = await openWorkbench()
   bench.page.setDefaultTimeout(PATIENCE_MS)
   await bench.page.locator(".job-item").click()
-  await bench.page.frameLocator("#liveFrame").getByText("tide 0").waitFor()
+  await bench.page.frameLocator("#liveFrame").getByText("tide 33").waitFor()
   await bench.page.locator('[data-zr="scene-block"]').first().waitFor()
 })
 

@@ -12,8 +12,8 @@ import { placeLivePlayer } from "./live-placement.ts"
 import { askForSession, refresh, refreshAudio } from "./live-refresh.ts"
 import { receive } from "./live-reports.ts"
 import { showSampleSections } from "./live-sample-sections.ts"
-import { pause, play, seek, send } from "./live-send.ts"
-import { heldSeconds, lookChanged, lookOf, OWN_COLOURS, pressedTheme, savedMute } from "./live-state.ts"
+import { pause, play, send } from "./live-send.ts"
+import { coverSeconds, heldSeconds, lookChanged, lookOf, OWN_COLOURS, pressedTheme, savedMute } from "./live-state.ts"
 import type { LiveHost, LiveOptions, LivePlayerHandle, LiveWork } from "./live-types.ts"
 import { watchForStall } from "./live-watchdog.ts"
 
@@ -71,7 +71,9 @@ export async function openLivePlayer(job: LiveWork, options: LiveOptions): Promi
 }
 
 function createHost(job: LiveWork, options: LiveOptions, info: LiveSessionAnswer, signal: AbortSignal): LiveHost {
+  const { startSeconds, standsForScene } = options
   const earlier = recall(job.id)
+  const start = startSeconds ?? (standsForScene ? coverSeconds(info) : earlier?.position)
   const host: LiveHost = {
     job: { ...job },
     options,
@@ -79,12 +81,12 @@ function createHost(job: LiveWork, options: LiveOptions, info: LiveSessionAnswer
     frame: replaceFrame(info),
     signal,
     ready: false,
-    position: heldSeconds({ info }, [options.startSeconds, earlier?.position].find(Number.isFinite) ?? 0),
+    position: heldSeconds({ info }, start ?? 0),
     playing: false,
     pendingPlay: false,
     playerMuted: false,
     sentenceStarts: [],
-    pending: { props: new Map() },
+    pending: { props: new Map(), standsForScene },
     pendingSeek: null,
     standing: {},
     controlRevision: 0,
@@ -138,7 +140,7 @@ function handleOf(host: LiveHost): LivePlayerHandle {
     send(host, command)
   }
   return {
-    seek: seconds => seek(host, seconds),
+    seek: (seconds, options) => send(host, { seekSeconds: seconds, ...options }),
     play: () => play(host),
     pause: () => pause(host),
     loop: range => send(host, { loopSelection: range ? { start: range.start, end: range.end } : null }),

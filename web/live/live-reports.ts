@@ -131,7 +131,7 @@ function showPicture(host: LiveHost, report: LivePosition): void {
 
 function becomeReady(host: LiveHost, report: LivePosition, seconds: number): void {
   const { pending, options, reloading } = host
-  const { props, rect, loopSelection, action, focus } = pending
+  const { props, rect, loopSelection, action, standsForScene, focus } = pending
   host.ready = true
   host.pending = { props: new Map() }
   showPicture(host, report)
@@ -155,7 +155,7 @@ function becomeReady(host: LiveHost, report: LivePosition, seconds: number): voi
     reportPresented(host, seconds)
     const sound = { preferSound: host.pendingPlay }
     const start: LiveCommand = action === "play" ? { action, ...sound } : {}
-    deliver(host, { seekSeconds: host.position })
+    deliver(host, { seekSeconds: host.position, standsForScene })
     reportIfPositioned(host, seconds)
     if (focus !== undefined) deliver(host, { playFocus: focus, ...sound })
     else if (start.action) deliver(host, start)

@@ -38,13 +38,14 @@ export function send(host: LiveHost, command: LiveCommand): void {
 }
 
 function keep({ pending }: LiveHost, message: LiveCommand): void {
-  const { propsPatch, seekSeconds, playFocus, action, loopSelection } = message
+  const { propsPatch, seekSeconds, standsForScene, playFocus, action, loopSelection } = message
   if (propsPatch) {
     pending.props.set(propsPatch.sceneId, mergePendingProps(pending.props.get(propsPatch.sceneId), propsPatch.props))
   }
   if ("rect" in message) pending.rect = message.rect
   if ("loopSelection" in message) pending.loopSelection = loopSelection
   if (action) pending.action = action
+  if (finite(seekSeconds)) pending.standsForScene = standsForScene
   // An editor that starts clears its loop and repeats the present second; neither cancels the changed stretch.
   const seeksElsewhere = finite(seekSeconds) && seekSeconds !== pending.focus
   if (finite(playFocus)) pending.focus = playFocus

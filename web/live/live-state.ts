@@ -1,10 +1,19 @@
 // Small questions about a session that several of its parts ask.
+import type { LiveSessionAnswer } from "../../contracts/live-protocol.ts"
+import { stillFrame } from "../../contracts/still-frame.ts"
 import type { LiveChoice, LiveHost } from "./live-types.ts"
 
 export const OWN_COLOURS = "original"
 
 export function heldSeconds({ info }: Pick<LiveHost, "info">, seconds: number): number {
   return Math.max(0, Math.min(info.durationSeconds - 1 / info.fps, seconds))
+}
+
+/** Where a film waits of which nobody has asked for a second. */
+export function coverSeconds({ segments, fps }: LiveSessionAnswer): number {
+  const [first, second] = segments
+  const frame = (seconds: number) => Math.round(seconds * fps)
+  return first ? stillFrame(frame(first.start), frame(first.end), frame(second?.start ?? first.end)) / fps : 0
 }
 
 export const sameFrame = ({ info }: LiveHost, a: number, b: number) => Math.abs(a - b) <= 0.5 / info.fps + 1e-6

@@ -40,6 +40,8 @@ export interface LiveOptions {
   embedded?: boolean
   reel?: LiveReel
   startSeconds?: number
+  /** The film waits at a frame that stands for its scene, which then plays from its start: without a second, at the cover. */
+  standsForScene?: boolean
   autoplay?: boolean
   preferSound?: boolean
   /** Plays the changed stretch from `startSeconds`. */
@@ -81,7 +83,7 @@ export type RefreshResult = false | "reopen" | "unchanged" | "hot"
 export type AudioRefreshResult = false | "pending" | "unchanged" | "picture" | "audio"
 
 export interface LivePlayerHandle {
-  seek(seconds: number): void
+  seek(seconds: number, options?: Pick<LiveCommand, "standsForScene">): void
   play(): void
   pause(): void
   loop(selection: LiveCommand["loopSelection"]): void
@@ -124,6 +126,8 @@ export interface PendingCommands {
   rect?: LiveCommand["rect"]
   loopSelection?: LiveCommand["loopSelection"]
   action?: LiveCommand["action"]
+  /** Said of the host's position. */
+  standsForScene?: boolean
   focus?: number
 }
 

@@ -36,7 +36,7 @@ export function editorOptions(work: WorkSession): Omit<EditorOptions, "index"> {
     agentProvider: likelyProvider(),
     getPosition: () => reviewTime(work),
     onInsertAsset: ({ insertText }) => assetPicker?.open(jobId, insertText),
-    onSeek: seconds => seekTo(work, seconds),
+    onSeek: (seconds, options) => seekTo(work, seconds, options),
     onPausePlayback: () => setPlaying(work, false),
     onTogglePlayback: () => setPlaying(work, (work.live ?? exportedVideo()).paused),
     onDrawerChange(open) {

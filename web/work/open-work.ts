@@ -1,5 +1,6 @@
 // The one way to open a work, and to close it. Openings overlap freely: the latest wins.
 
+import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { stopLivePlayer } from "../live/live.ts"
@@ -23,7 +24,7 @@ import { showInAddress, showView } from "../views.ts"
 import { clearEvidence, loadEvidence } from "./findings/work-evidence.ts"
 import { versions } from "./versions/work-versions.ts"
 import { renderTitleField, showProjectTitle, updateProjectStatus } from "./work-header.ts"
-import { claimLiveDeepLink, launchLive, resumeAfterOwnCompile, stopLive } from "./work-player.ts"
+import { claimLiveDeepLink, launchLive, resumeAfterOwnCompile, type StartOptions, stopLive } from "./work-player.ts"
 import { endReview, reviewIfChanged } from "./work-review.ts"
 import { forgetEdits, markEditorDirty, save, showStaleNote, updateEditor } from "./work-save.ts"
 
@@ -47,7 +48,10 @@ export async function selectJob(id: string, options: OpenOptions = {}): Promise<
   // Reading the open work again must not overtake a click on another.
   if (options.automatic) return chosen && !options.accept ? false : open(id, options)
   chosen++
-  return open(id, options).finally(() => chosen--)
+  const isPresented = await open(id, options).finally(() => chosen--)
+  // On the button that has opened it, the space key would open it again and not play it.
+  if (isPresented) byId("statusBox").focus({ preventScroll: true })
+  return isPresented
 }
 
 async function open(id: string, options: OpenOptions): Promise<boolean> {
@@ -112,7 +116,8 @@ function renewWork(work: WorkSession, job: OpenWork): WorkSession {
   return work
 }
 
-function present(job: OpenWork, { startSeconds, autoplay = false }: OpenOptions): void {
+function present(job: OpenWork, options: OpenOptions): void {
+  const { startSeconds, autoplay = false } = options
   const opened = openedWork()
   const work = opened?.id === job.id ? renewWork(opened, job) : openWork(job)
   if (Number.isFinite(startSeconds)) work.reviewPosition = startSeconds as number
@@ -127,10 +132,16 @@ function present(job: OpenWork, { startSeconds, autoplay = false }: OpenOptions)
   if (hasPicture(job) && !work.playerStarted) {
     const request = isCompiled(job) ? claimLiveDeepLink(work) : undefined
     if (request) page.pictureUpdates.delete(job.id)
-    void launchLive(work, { startSeconds: work.reviewPosition, autoplay, ...request })
+    void launchLive(work, request ?? startOf(work, options))
   }
   showInAddress(job.id)
   loadEvidence(work).catch(error => toast(t("app.settingsEvidenceReadFailed", { error: error.message })))
+}
+
+/** A second or a note that was asked for wins over the cover. A video file has a picture from the beginning. */
+function startOf({ job, reviewPosition }: WorkSession, { startSeconds, autoplay = false }: OpenOptions): StartOptions {
+  const isAsked = autoplay || startSeconds !== undefined || reviewPosition > 0 || page.deepLinkNote !== null
+  return isAsked || job.sourceVideo ? { startSeconds: reviewPosition, autoplay } : { standsForScene: true }
 }
 
 /** The last good picture outlives a task that failed or was cancelled, and an export does not change it. */

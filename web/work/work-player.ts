@@ -20,7 +20,10 @@ import { versions } from "./versions/work-versions.ts"
 import { exportedVideo } from "./work-header.ts"
 import { showEditState } from "./work-save.ts"
 
-export type StartOptions = Pick<LiveOptions, "startSeconds" | "autoplay" | "preferSound" | "focusPlayback">
+export type StartOptions = Pick<
+  LiveOptions,
+  "startSeconds" | "standsForScene" | "autoplay" | "preferSound" | "focusPlayback"
+>
 
 export function claimLiveDeepLink({ id, reviewPosition }: WorkSession): StartOptions | undefined {
   if (page.liveDeepLink !== id) return

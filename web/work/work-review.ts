@@ -80,7 +80,8 @@ export async function loadReview(work: WorkSession): Promise<void> {
     const kept = isOpened ? editor.selection : null
     pushRangeThemes(work)
     const here = selectionAt(job.externalSource ? "moment" : "scene", reviewTime(work), index)
-    if (kept || !editor.resumeDraft()) editor.setSelection(kept ?? here, { focus: !kept })
+    // The cursor goes into no field: until the user writes, the keys belong to the film.
+    if (kept || !editor.resumeDraft()) editor.setSelection(kept ?? here, { focus: false })
 
     const review = await api<ReviewAnswer>(workRoute(work.id, "/review"), { signal })
     editor.setNotes(review.notes ?? [], review)
@@ -106,9 +107,7 @@ function focusWaitingNote(work: WorkSession, editor: SelectionEditor): void {
   try {
     editor.focusNote(note)
     // Left in the note's text, the keyboard would look like typing and hold back the agent's next change.
-    const field = document.activeElement
-    if (work.keepingPosition && field)
-      field.closest("[data-note-card]")?.querySelector("button")?.focus({ preventScroll: true })
+    byId("statusBox").focus({ preventScroll: true })
   } finally {
     work.keepingPosition = false
   }

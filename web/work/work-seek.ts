@@ -17,13 +17,14 @@ function forPlayer({ shownIndex }: WorkSession, seconds: number): number {
   return Math.abs((frames % 1) - 0.5) < 0.05 ? Math.floor(frames) / fps : seconds
 }
 
-export function seekTo(work: WorkSession, seconds: number): void {
+export function seekTo(work: WorkSession, seconds: number, options?: { standsForScene?: boolean }): void {
   if (!Number.isFinite(seconds) || work.keepingPosition) return
   const { live, job } = work
   const video = exportedVideo()
   work.reviewPosition = seconds
-  if (live) live.seek(forPlayer(work, seconds))
-  else if (video.hidden || exportStale(job)) void launchLive(work, { startSeconds: forPlayer(work, seconds) })
+  if (live) live.seek(forPlayer(work, seconds), options)
+  else if (video.hidden || exportStale(job))
+    void launchLive(work, { startSeconds: forPlayer(work, seconds), ...options })
   else {
     video.pause()
     video.currentTime = seconds

@@ -16,10 +16,11 @@ type ControlsProps = {
   live: ReturnType<typeof createLiveMedia>
   fullscreen: { isFullscreen: boolean; toggle: () => void }
   toggle: () => void
+  onControl: () => void
   container: RefObject<HTMLElement | null>
 }
 
-export function Controls({ props, playback, live, fullscreen, toggle, container }: ControlsProps) {
+export function Controls({ props, playback, live, fullscreen, toggle, onControl, container }: ControlsProps) {
   const playing = usePlayback(playback, state => state.playing)
   const isBuffering = useBuffering(playing, live.isWaiting)
   const isResting = useResting(container)
@@ -35,7 +36,7 @@ export function Controls({ props, playback, live, fullscreen, toggle, container 
   const button = "sorvane-player-button"
   return (
     <div className="sorvane-player-bar" data-hidden={hides || undefined}>
-      <SeekBar props={props} playback={playback} />
+      <SeekBar props={props} playback={playback} onControl={onControl} />
       <div className="sorvane-player-row">
         <button type="button" className={button} aria-label={playLabel} title={playLabel} onClick={toggle}>
           {playIcon}

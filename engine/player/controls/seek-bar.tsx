@@ -5,8 +5,10 @@ import { usePlayback } from "../use-playback.ts"
 import { clockText } from "./clock-text.ts"
 import { Slider } from "./slider.tsx"
 
+type SeekBarProps = { props: PlayerProps; playback: Playback; onControl: () => void }
+
 /** The film as a line; dragging shows the picture under the pointer and plays on where it is let go. */
-export function SeekBar({ props, playback }: { props: PlayerProps; playback: Playback }) {
+export function SeekBar({ props, playback, onControl }: SeekBarProps) {
   const { durationInFrames, fps, inFrame, outFrame } = props
   const frame = usePlayback(playback, state => state.frame)
   const wasPlaying = useRef(false)
@@ -23,8 +25,12 @@ export function SeekBar({ props, playback }: { props: PlayerProps; playback: Pla
       step={1}
       page={Math.round(fps * 5)}
       valueText={clockText(frame / fps)}
-      onChange={playback.seek}
+      onChange={frame => {
+        onControl()
+        playback.seek(frame)
+      }}
       onGrab={() => {
+        onControl()
         wasPlaying.current = playback.state().playing
         playback.pause()
       }}

@@ -119,6 +119,8 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
 
   function insertAsset() {
     storeDraft()
+    // A film that plays on under the picker would take the empty note along to where it stops.
+    state.chosen = true
     const { value, selectionStart, selectionEnd } = input
     const [key, place] = [shownKey, shownPlace]
     options.onInsertAsset?.({

@@ -85,10 +85,7 @@ export function installContent({ inspector, state, ops, options, listen, onButto
         }
       })
     }
-    const saves = inspector.querySelectorAll<HTMLButtonElement>(
-      '[data-zr="save-refresh"], [data-zr="range-theme-save"]',
-    )
-    for (const save of saves) save.disabled = Boolean(state.busy)
+    part<HTMLButtonElement>(inspector, "save-refresh").disabled = Boolean(state.busy)
   }
 
   function rename(field: HTMLInputElement) {

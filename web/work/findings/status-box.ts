@@ -8,7 +8,7 @@ import { renderMakingProgress } from "../../progress/making-progress.ts"
 import type { OpenWork, WorkSession } from "../../session/session.ts"
 import { exportStale, hasStopped, isQueued } from "../../session/work-record.ts"
 import { findingLines, knownSentence, ownWords } from "../../text/error-sentence.ts"
-import { storyboardErrorLines, storyboardHumanMessage } from "../../text/error-text.ts"
+import { canTryAgain, storyboardErrorLines, storyboardHumanMessage } from "../../text/error-text.ts"
 import { t } from "../../text/i18n.ts"
 import { canOpenErrorCapabilities } from "../../views.ts"
 
@@ -105,9 +105,15 @@ export function renderStatusBox({ job, draft }: WorkSession, status: Status, pic
   byId("storyboardCorrections").hidden = !repairs
   // A description's drafts that were refused have their repair rounds, and no further try.
   const isRefused = job.descriptionRequest && !job.hasStoryboard && isStoryboardValidationFailure(failure)
+  // Something has to change before another try: in the editor, which then makes the picture anew. A work that never had a
+  // picture has no editor yet. Its files are changed elsewhere, and from here it is made of them.
+  const asksForChange = !canTryAgain(failure)
   const retries =
-    !status.working && !retryExport && !repairs && !isRefused && !voiceFailed && (hasStopped(job) || unmade)
-  showText(byId("retryButton"), retries ? t(unmade ? "app.workMakePicture" : "app.workTryAgain") : "")
+    !(status.working || retryExport || repairs || isRefused || voiceFailed || (asksForChange && job.hasProject)) &&
+    (hasStopped(job) || unmade)
+  const fromFiles = asksForChange && job.hasStoryboard
+  const label = fromFiles ? "app.workMakeFromFiles" : unmade ? "app.workMakePicture" : "app.workTryAgain"
+  showText(byId("retryButton"), retries ? t(label) : "")
 }
 
 function renderProgress(job: OpenWork, working: boolean): void {
