@@ -1,8 +1,8 @@
 import { basename, join } from "node:path"
+import { failure, refusal } from "../contracts/failure.ts"
 import type { JobRecord } from "../contracts/job.ts"
 import { isRecord } from "../contracts/values.ts"
 import { readJson } from "../service/base/common.ts"
-import { inputError } from "../service/base/disk/mcp-paths.ts"
 import { codeOf } from "../service/base/messages/failure.ts"
 import { assertEnoughText, cleanText, readDocument } from "../service/documents/document-text.ts"
 import { voiceOfFolder } from "../service/narration/seeds/code-dir-seed.ts"
@@ -95,7 +95,7 @@ async function lookupFor({ storyboard, codeDir }: { storyboard: any; codeDir: st
 /** Colours that are left out are those of the film's template. */
 async function readSettings(name: string) {
   const settings = await readRecord(name, "settings")
-  if (!isRecord(settings)) throw inputError("SETTINGS_INVALID", "制作设定需要是对象", "settings")
+  if (!isRecord(settings)) throw failure("SETTINGS_INVALID", { path: "settings", status: 400 })
   return normalizeSettingsPatch({}, settings)
 }
 
@@ -105,9 +105,10 @@ async function readRecord(name: string, field: string) {
     return await readJson(file)
   } catch (error) {
     if (codeOf(error) === "EISDIR") {
-      throw inputError("JSON_INVALID", `${name} 是文件夹，这里要写 JSON 文件`, field)
+      throw refusal("JSON_FILE_IS_FOLDER", { code: "JSON_INVALID", path: field, params: { file: name } })
     }
     if (!(error instanceof SyntaxError)) throw error
-    throw inputError("JSON_INVALID", `${name} 不是有效的 JSON：${error.message}`, field)
+    const params = { file: name, reason: error.message }
+    throw refusal("JSON_FILE_INVALID", { code: "JSON_INVALID", path: field, params })
   }
 }

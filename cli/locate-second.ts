@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { inputError } from "../service/base/disk/mcp-paths.ts"
+import { refusal } from "../contracts/failure.ts"
 import { currentProject } from "../service/opening/current-project.ts"
 import { previewJobAt, previewOpenJobAt } from "../service/render/stills/preview-frames.ts"
 import { locateJob } from "../service/render/timeline/locate.ts"
@@ -30,7 +30,10 @@ async function placeOnly({ jobId, atSeconds }: { jobId: string; atSeconds: numbe
   if (await previewOpenJobAt(await getJob(jobId), { jobId, atSeconds, dir })) return null
   const { located } = await locateJob(jobId, atSeconds)
   const { outOfRange, editable = {} } = located
-  if (outOfRange) throw inputError("PREVIEW_TIME", `atSeconds 须在 0～${outOfRange.max} 秒之间`, "atSeconds")
+  if (outOfRange) {
+    const params = { max: outOfRange.max }
+    throw refusal("PREVIEW_SECOND_OUTSIDE", { code: "PREVIEW_TIME", path: "atSeconds", params })
+  }
   const files = Object.entries(editable).map(([part, file]) => [part, join(dir, file)])
   return { ok: true, jobId, ...located, editable: Object.fromEntries(files) }
 }

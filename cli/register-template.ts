@@ -1,4 +1,5 @@
-import { codeOf, failure } from "../service/base/messages/failure.ts"
+import { errorSaying, sentenceOf } from "../contracts/failure.ts"
+import { codeOf } from "../service/base/messages/failure.ts"
 import { registerSceneTemplate, type TemplatePreview } from "../service/samples/forks/register-template.ts"
 import { say } from "./language.ts"
 import { namedFolder } from "./workspace-file.ts"
@@ -25,5 +26,6 @@ function withOwnWords(error: Error & { errors?: unknown[] }): never {
   const code = codeOf(error)
   if (code !== "TEMPLATE_PREVIEW_FAILED") throw error
   const { message, errors = [] } = error
-  throw failure(message, { code, errors: [{ sceneId: null, path: "", code, message }, ...errors] })
+  const own = { sceneId: null, path: "", code, message, ...sentenceOf(error) }
+  throw errorSaying(message, { code, errors: [own, ...errors] })
 }

@@ -4,9 +4,9 @@ import { posix } from "node:path"
 import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js"
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
+import { failure } from "../contracts/failure.ts"
 import { createMcpServer } from "../service/agents/mcp/mcp-tools.ts"
 import { workspacePath } from "../service/base/disk/mcp-paths.ts"
-import { failure } from "../service/base/messages/failure.ts"
 
 /** The middle of the preview's scene. */
 const FRAME = 45
@@ -23,10 +23,7 @@ export async function previewTemplate({ module, codeDir }: { module: string; cod
     const { content, isError } = (await client.callTool(call)) as CallToolResult
     const body = JSON.parse(content.find(item => item.type === "text")?.text ?? "{}")
     if (isError || body.ok !== true) {
-      throw failure("预览渲染失败，未登记", {
-        code: "TEMPLATE_PREVIEW_FAILED",
-        errors: body.errors ?? body.diagnostics,
-      })
+      throw failure("TEMPLATE_PREVIEW_FAILED", { errors: body.errors ?? body.diagnostics })
     }
     const picture = posix.join(codeDir, "preview.png")
     await copyFile(body.framePath, await workspacePath(picture, { mustExist: false }))

@@ -2,14 +2,9 @@
 import { existsSync } from "node:fs"
 import { mkdir, realpath } from "node:fs/promises"
 import { resolve } from "node:path"
+import { refusal } from "../contracts/failure.ts"
 import { WORK_ID_PATTERN } from "../service/base/disk/ids.ts"
-import {
-  type InputError,
-  inputError,
-  isPathInside,
-  workspacePath,
-  workspaceTree,
-} from "../service/base/disk/mcp-paths.ts"
+import { type InputError, isPathInside, workspacePath, workspaceTree } from "../service/base/disk/mcp-paths.ts"
 import { workspaceDir } from "../service/base/disk/paths.ts"
 import { findExistingPreviewWork } from "../service/workspace/jobs/job-identity.ts"
 import { jobPath } from "../service/workspace/jobs/job-store.ts"
@@ -53,5 +48,5 @@ export async function namedWork(name: string): Promise<string> {
     const work = await findExistingPreviewWork(await realpath(name))
     if (work) return work.id
   }
-  throw inputError("JOB_NOT_FOUND", `没有找到作品 ${name}`, "work")
+  throw refusal("JOB_NAME_UNKNOWN", { code: "JOB_NOT_FOUND", path: "work", params: { name } })
 }

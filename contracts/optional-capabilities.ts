@@ -1,4 +1,6 @@
 // What the service says of the local components that make a film better and are never needed to make one.
+import type { Sentence } from "./failure.ts"
+
 export type CapabilityStatus = "installed" | "missing" | "unsupported" | "channel-unsupported" | "needs-prerequisite"
 
 export interface CapabilityFacts {
@@ -41,7 +43,7 @@ export interface CapabilityEntry extends CapabilityFacts {
   channelReason?: string
 }
 
-export interface InstallState {
+export interface InstallState extends Sentence {
   id: string
   phase: "running" | "done" | "error" | "cancelled"
   message?: string

@@ -7,10 +7,16 @@ import { ROOT, sources } from "./esbuild.mjs"
 
 /** Here no failure may bring its own sentence any more. */
 const CONVERTED = [
+  "cli/",
   "contracts/",
+  "desktop/",
+  "service/agents/",
+  "service/api/",
   "service/assets/",
+  "service/base/",
   "service/documents/",
   "service/live/",
+  "service/models/",
   "service/narration/",
   "service/notes/",
   "service/opening/",

@@ -2,8 +2,8 @@
 import { spawn } from "node:child_process"
 import { closeSync, mkdirSync, openSync } from "node:fs"
 import { join } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import { appDir, dataDir } from "../../service/base/disk/paths.ts"
-import { failure } from "../../service/base/messages/failure.ts"
 import { readWorkbenchEndpoint } from "../../service/base/workbench-endpoint.ts"
 
 export const originOf = (port: number) => `http://127.0.0.1:${port}`
@@ -29,9 +29,7 @@ export function startBackgroundWorkbench(): Promise<string> {
   closeSync(log)
   return new Promise((resolve, reject) => {
     child.once("error", reject)
-    child.once("exit", () =>
-      reject(failure(`浏览器工作台没能启动，原因见 ${logFile}`, { code: "WORKBENCH_START_FAILED" })),
-    )
+    child.once("exit", () => reject(failure("WORKBENCH_START_FAILED", { params: { file: logFile } })))
     child.once("message", port => {
       child.disconnect()
       child.unref()

@@ -1,10 +1,11 @@
 // Whoever opens a work after editing it must see the edit: the picture before would be confirmed as if it were the new one.
 import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
+import { fieldsOf } from "../../contracts/values.ts"
 import { sha256OfFile } from "../../service/base/disk/digest.ts"
 import { isSameStamp } from "../../service/base/disk/file-stamp.ts"
-import { failure } from "../../service/base/messages/failure.ts"
 import { currentProject, followsProject } from "../../service/opening/current-project.ts"
 import { recoverInterruptedTasks } from "../../service/tasks/interrupted-tasks.ts"
 import { waitForTerminalJob } from "../../service/tasks/terminal-job.ts"
@@ -15,7 +16,7 @@ import { PATIENCE_MS } from "./outcome.ts"
 export async function currentPicture(id: string): Promise<JobRecord> {
   await recoverInterruptedTasks()
   const { job, timedOut } = await waitForTerminalJob({ jobId: id, timeoutMs: PATIENCE_MS })
-  if (timedOut) throw failure("任务正在处理中", { code: "JOB_BUSY" })
+  if (timedOut) throw failure("JOB_BUSY")
   const isPlayable = job.status === "compiled" || job.status === "done"
   if (isPlayable && followsProject(job)) return (await currentProject(id, PATIENCE_MS)).job
   const isOwn = !job.sourceVideo && !job.sourceHtml && !job.externalSource
@@ -23,7 +24,10 @@ export async function currentPicture(id: string): Promise<JobRecord> {
   if (isPlayable && !isBehind) return job
   // Also after a rebuild or an export that was killed. A page is never compiled.
   if (!job.sourceHtml) return runProduction(id, { compileOnly: true })
-  throw failure(`作品现在不能播放：${job.error || job.stage}`, { code: "JOB_NOT_PLAYABLE" })
+  // The sentence of what went wrong says more to a reader than that it can't be played.
+  const { errorKey = "JOB_UNPLAYABLE", params } = fieldsOf(job.errorDetail)
+  const reason = String(job.error || job.stage)
+  throw failure("JOB_UNPLAYABLE", { code: "JOB_NOT_PLAYABLE", errorKey, params: { ...fieldsOf(params), reason } })
 }
 
 /** Left to the workbench, the new picture would come with a jump to the last note, away from the second asked for. */

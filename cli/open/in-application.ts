@@ -1,9 +1,9 @@
 // Hands a work to the desktop application. That the system took the link proves nothing: the application's receipt does.
 import { join } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import { discoverMcpHosts, MCP_DISCOVERY_FILE } from "../../service/agents/mcp/mcp-discovery.ts"
 import { dataDir } from "../../service/base/disk/paths.ts"
 import { locateApp } from "../../service/base/locate-app.ts"
-import { failure } from "../../service/base/messages/failure.ts"
 import { handToSystem } from "../../service/base/processes/hand-to-system.ts"
 import { readWorkbenchEndpoint } from "../../service/base/workbench-endpoint.ts"
 import { linkQuery } from "../../service/opening/play-link.ts"
@@ -29,7 +29,8 @@ export async function openInApplication(request: OpenRequest): Promise<Outcome |
     found => found?.status === "failed" || isSettled(found?.presentation),
     PATIENCE_MS,
   )
-  if (receipt?.status === "failed") throw failure("澄幕 App 没能打开这个作品", { code: receipt.code })
+  // The sentence of its code says more to a reader, where there is one.
+  if (receipt?.status === "failed") throw failure("APP_OPEN_FAILED", { code: receipt.code, errorKey: receipt.code })
   const reached = receipt && (receipt.presentation ?? { level: "received" as const, state: receipt.state })
   return { channel: "app", url, ...provenBy(reached) }
 }

@@ -1,7 +1,8 @@
 import { existsSync } from "node:fs"
 import { resolve } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
-import { codeOf, failure } from "../../service/base/messages/failure.ts"
+import { codeOf } from "../../service/base/messages/failure.ts"
 import { previewSourcePathForJob } from "../../service/opening/play-link.ts"
 import { LATEST_SECOND } from "../../service/opening/preview-request.ts"
 import { presentationMessage } from "../../service/workspace/jobs/presentation.ts"
@@ -22,8 +23,7 @@ export async function openWork(name: string, { at = "0", appOnly = false, entry 
   const request = { jobId: job.id, seconds, path: await previewSourcePathForJob(job), isBroken: errors.length > 0 }
   const inApplication = await openInApplication(request)
   if (!inApplication && appOnly) {
-    throw failure("没有找到澄幕 App，或链接交不过去", {
-      code: "APP_NOT_FOUND",
+    throw failure("APP_NOT_FOUND", {
       hint: "去掉 --app 可在浏览器工作台里打开。",
       englishHint: "Without --app the work opens in a browser.",
     })

@@ -2,10 +2,11 @@
 // run. In the direct edition everything is in place, and nothing is stored.
 import { access, constants, mkdir, readFile, realpath, stat } from "node:fs/promises"
 import { dirname, isAbsolute, join, resolve } from "node:path"
+import { errorSaying } from "../../contracts/failure.ts"
 import { fieldsOf, listOf } from "../../contracts/values.ts"
 import { isInside } from "../../service/base/disk/is-inside.ts"
 import { replaceFileSync } from "../../service/base/disk/replace-file.ts"
-import { codeOf, failure } from "../../service/base/messages/failure.ts"
+import { codeOf } from "../../service/base/messages/failure.ts"
 import { t } from "../i18n.ts"
 import type { OpenOptions } from "../shell/types.ts"
 
@@ -28,7 +29,7 @@ interface AccessOptions {
 const IN_PLACE: Access = { mode: "in-place" }
 const FALLBACK: Access = { mode: "copied", warningCode: "EXTERNAL_BOOKMARK_UNAVAILABLE" }
 
-export const accessRefused = (code: string) => failure(t(`errors.${code}`), { code, status: 403 })
+export const accessRefused = (code: string) => errorSaying(t(`errors.${code}`), { code, status: 403 })
 
 export function createExternalBookmarkAccess({ mas, directory, startAccessing, probe = usableFolder }: AccessOptions) {
   const file = join(directory, "external-directory-bookmarks.json")

@@ -1,8 +1,9 @@
 // What a link does in the window. Its receipt tells whoever sent it how far it came.
+import { failure } from "../../contracts/failure.ts"
 import type { FocusEvent } from "../../contracts/job-event-types.ts"
 import { plainPath } from "../../contracts/quotation.ts"
 import { fieldsOf } from "../../contracts/values.ts"
-import { codeOf, failure } from "../../service/base/messages/failure.ts"
+import { codeOf } from "../../service/base/messages/failure.ts"
 import { openPreviewPath } from "../../service/opening/preview-open.ts"
 import { getJob } from "../../service/workspace/jobs/job-store.ts"
 import { recordOpenReceived } from "../../service/workspace/jobs/open-receipts.ts"
@@ -22,7 +23,7 @@ interface OpenerSteps {
 }
 
 const DECLINED = "PREVIEW_DECLINED"
-const declined = () => failure("用户没有同意打开链接指向的内容", { code: DECLINED })
+const declined = () => failure(DECLINED)
 
 type Receipt = ReturnType<typeof recordOpenReceived>
 

@@ -1,5 +1,6 @@
 // The routes that differ in a window: they ask the system's pickers, file manager, trash and browser.
 import { basename } from "node:path"
+import { errorSaying } from "../../contracts/failure.ts"
 import type { Fields } from "../../contracts/values.ts"
 import {
   createWorkbenchBrief,
@@ -13,7 +14,7 @@ import { workbenchState } from "../../service/api/routes/server-handlers.ts"
 import { revealWorkbenchExport } from "../../service/api/routes/work-routes.ts"
 import { deleteLibraryAsset } from "../../service/assets/library/asset-delete.ts"
 import { assetFile } from "../../service/assets/library/asset-library.ts"
-import { codeOf, failure } from "../../service/base/messages/failure.ts"
+import { codeOf } from "../../service/base/messages/failure.ts"
 import { type RouteResult, refuse } from "../../service/base/messages/route-results.ts"
 import { confirmInPage } from "../../service/opening/linked-path.ts"
 import { openPreviewPath, type PreviewOpenSteps } from "../../service/opening/preview-open.ts"
@@ -99,7 +100,7 @@ function outsideRoutes(services: DesktopServices): DesktopHandlers {
     } catch (error) {
       if (codeOf(error) !== "DIALOG_UNAVAILABLE") throw error
     }
-    throw failure(t("desktop.pickerUnavailable"), { code: "EXTERNAL_DIRECTORY_PICKER_UNAVAILABLE" })
+    throw errorSaying(t("desktop.pickerUnavailable"), { code: "EXTERNAL_DIRECTORY_PICKER_UNAVAILABLE" })
   }
 
   async function authorize(path: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { failure } from "../../service/base/messages/failure.ts"
+import { errorSaying } from "../../contracts/failure.ts"
 import { t } from "../i18n.ts"
 
 const CODES: Record<string, string> = {
@@ -13,7 +13,7 @@ const CODES: Record<string, string> = {
 /** What the bridge itself finds wrong with a request, in the user's language. */
 export function desktopInputError(key: string, params: Record<string, unknown> = {}, status = 400) {
   const code = CODES[key]
-  return failure(t(code ? `errors.${code}` : `desktop.${key}`, params), {
+  return errorSaying(t(code ? `errors.${code}` : `desktop.${key}`, params), {
     code: code ?? "INVALID_REQUEST",
     status,
     params,

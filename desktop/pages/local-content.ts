@@ -2,11 +2,11 @@
 import { realpath, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { BROWSER_SHARED_FILES } from "../../contracts/app-constants.ts"
+import { errorSaying } from "../../contracts/failure.ts"
 import { HELP_FILES } from "../../contracts/help.ts"
 import { assetFile, libraryRoot } from "../../service/assets/library/asset-library.ts"
 import { isFile } from "../../service/base/disk/is-file.ts"
 import { isPathInside } from "../../service/base/disk/mcp-paths.ts"
-import { failure } from "../../service/base/messages/failure.ts"
 import served from "./workbench-files.json" with { type: "json" }
 
 export { desktopCsp, localFileResponse } from "./file-response.ts"
@@ -25,7 +25,7 @@ const DICTIONARY = /^(index|[a-z]{2,3}(-[A-Za-z0-9]{2,8})*\/[a-z][a-z-]{0,40})\.
 const WORKBENCH = ["/", "/index.html"]
 const DOCUMENTS = [...WORKBENCH, "/privacy.html", "/help/index.html"]
 
-const refused = () => failure("Not found", { code: "NOT_FOUND", status: 404 })
+const refused = () => errorSaying("Not found", { code: "NOT_FOUND", status: 404 })
 const oneOf = (names: readonly string[]) => (name: string) => names.includes(name)
 
 export async function localContentPath(url: string, roots: Roots): Promise<string> {

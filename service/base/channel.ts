@@ -10,8 +10,9 @@ import {
   editionCopy,
   parseChannel,
 } from "../../contracts/channel.ts"
+import { errorSaying, refusal } from "../../contracts/failure.ts"
 import { appDir, configFile, isPackagedApp } from "./disk/paths.ts"
-import { codeOf, failure } from "./messages/failure.ts"
+import { codeOf } from "./messages/failure.ts"
 
 export type CapabilityCopy = { reason: string; hint: string }
 
@@ -35,7 +36,7 @@ export function readChannelConfig(options: { appPath: string; isPackaged: boolea
   const buildVersion = config?.buildVersion
   if (buildVersion === undefined) return { channel }
   if (typeof buildVersion !== "string" || !/^\d+(\.\d+){0,2}$/.test(buildVersion)) {
-    throw new Error("buildVersion 必须是 1–3 段数字字符串。")
+    throw refusal("BUILD_VERSION_INVALID")
   }
   return { channel, buildVersion }
 }
@@ -60,14 +61,14 @@ export const capabilitiesFor = (edition: Channel = currentChannel()): ChannelCap
 
 export function can(key: BooleanCapabilityKey, edition?: Channel): boolean {
   const value: unknown = capabilitiesFor(edition)[key]
-  if (typeof value !== "boolean") throw new Error(`请用 capabilitiesFor() 读取模式能力：${key}`)
+  if (typeof value !== "boolean") throw refusal("EDITION_CAPABILITY_INVALID", { params: { key } })
   return value
 }
 
 export function assertCan(key: BooleanCapabilityKey, edition?: Channel): void {
   if (can(key, edition)) return
   const entry = channelCopy(key, edition)
-  throw failure(`${entry.reason} ${entry.hint}`, {
+  throw errorSaying(`${entry.reason} ${entry.hint}`, {
     code: "CHANNEL_UNSUPPORTED",
     status: 400,
     capability: key,

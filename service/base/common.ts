@@ -2,6 +2,7 @@
 import { renameSync } from "node:fs"
 import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import path from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { sha256 } from "./disk/digest.ts"
 import { appDir, publicDir } from "./disk/paths.ts"
 
@@ -44,7 +45,7 @@ export const messageOf = (error: unknown): string => (error instanceof Error ? e
 /** Equal for values that differ only in the order of their keys. */
 export function contentFingerprint(value: unknown): string {
   const json = JSON.stringify(value)
-  if (json === undefined) throw new Error("请求内容无法计算指纹")
+  if (json === undefined) throw refusal("REQUEST_NOT_JSON")
   return sha256(JSON.stringify(JSON.parse(json), (_, member) => sortKeys(member)))
 }
 
@@ -67,7 +68,7 @@ export function decodeUploadName(value: string): string {
 /** A plain file name inside a folder of the public tree. */
 export function localAsset(name: string, folder = "music"): string {
   if (typeof name !== "string" || !name || name !== path.basename(name) || name.startsWith(".")) {
-    throw new Error("请选择素材库中的文件")
+    throw refusal("MUSIC_FILE_INVALID")
   }
   return path.join(publicDir(), folder, name)
 }

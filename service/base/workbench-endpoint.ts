@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, rmSync } from "node:fs"
 import { readFile, stat } from "node:fs/promises"
 import { connect } from "node:net"
 import { join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { isFilled, isRecord } from "../../contracts/values.ts"
 import { dataDir } from "./disk/paths.ts"
 import { replaceFileSync } from "./disk/replace-file.ts"
@@ -25,7 +26,7 @@ export function writeWorkbenchEndpoint(endpoint: Endpoint, { directory = dataDir
   const { pid = process.pid, startedAt = new Date().toISOString() } = endpoint
   const address = "kind" in endpoint ? { kind: endpoint.kind } : { port: endpoint.port }
   const record = { ...address, pid, startedAt }
-  if (!isEndpointRecord(record)) throw new Error("工作台端点登记无效")
+  if (!isEndpointRecord(record)) throw refusal("ENDPOINT_RECORD_INVALID")
 
   mkdirSync(directory, { recursive: true })
   replaceFileSync(recordFile(directory), `${JSON.stringify(record)}\n`, { mode: 0o600 })

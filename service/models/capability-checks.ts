@@ -1,6 +1,7 @@
 // How to tell that an optional capability is installed.
 import { access, readdir } from "node:fs/promises"
 import { dirname, isAbsolute, join, parse } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { run } from "../base/common.ts"
 import { ttsCacheDir, ttsPython, ttsScript, ttsVenvDir } from "./voice-environment.ts"
 
@@ -54,7 +55,7 @@ export async function passes(check: Check, probes: Probes): Promise<boolean> {
     case "hf-snapshot":
       return some(check.caches, cache => matches(`${cache}/${repositoryFolder(check.repo)}/snapshots/*/*.safetensors`))
     default:
-      throw new Error(`未知检查方式：${(check as Check).kind}`)
+      throw refusal("CAPABILITY_CHECK_UNKNOWN", { params: { kind: (check as Check).kind } })
   }
 }
 

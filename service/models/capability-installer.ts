@@ -1,15 +1,15 @@
 // One install at a time, which the settings panel starts, watches and may cancel.
+import { failure, sentenceOf } from "../../contracts/failure.ts"
 import type { InstallState } from "../../contracts/optional-capabilities.ts"
 import { messageOf } from "../base/common.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
-import type { RouteResult } from "../base/messages/route-results.ts"
+import { codeOf } from "../base/messages/failure.ts"
+import { type RouteResult, refused } from "../base/messages/route-results.ts"
 import {
   assertEditionMayInstall,
   type InstallOptions,
   inspectOptionalCapabilities,
   installOptionalCapability,
   removeOptionalCapability,
-  unknownCapability,
 } from "./optional-capabilities.ts"
 
 type Operations = {
@@ -32,7 +32,7 @@ export function createCapabilityInstaller(operations: Operations = {}) {
       state = { id, phase: "done" }
     } catch (error) {
       const code = codeOf(error)
-      const cause = { error: messageOf(error).slice(0, 300), ...(code && { code }) }
+      const cause = { error: messageOf(error).slice(0, 300), ...(code && { code }), ...sentenceOf(error) }
       state = signal.aborted ? { id, phase: "cancelled" } : { id, phase: "error", ...cause }
     }
   }
@@ -41,7 +41,7 @@ export function createCapabilityInstaller(operations: Operations = {}) {
     state: () => state && { ...state },
     /** The caller has the user's consent. */
     start(id: string): InstallState {
-      if (state?.phase === "running") throw failure("已有一项正在安装，请等它结束或先取消", { code: "BUSY" })
+      if (state?.phase === "running") throw failure("INSTALL_RUNNING", { code: "BUSY", status: 409 })
       cancellation = new AbortController()
       state = { id, phase: "running", message: "准备中" }
       const begun = { ...state }
@@ -53,7 +53,7 @@ export function createCapabilityInstaller(operations: Operations = {}) {
       return { ok: true }
     },
     async remove(id: string) {
-      if (state?.phase === "running") throw failure("安装进行中，先取消再删除", { code: "BUSY" })
+      if (state?.phase === "running") throw failure("INSTALL_BEFORE_REMOVAL", { code: "BUSY", status: 409 })
       await remove(id)
       return { ok: true }
     },
@@ -75,8 +75,6 @@ export const CAPABILITY_ROUTES = [
   "POST /api/capabilities/remove",
 ] as const
 
-const CONFLICTS = ["CHANNEL_UNSUPPORTED", "BUSY", "NOT_REMOVABLE"]
-
 export async function capabilitiesRoute(
   route: string,
   body?: { id?: unknown; yes?: unknown } | null,
@@ -87,29 +85,31 @@ export async function capabilitiesRoute(
     if (route === "POST /api/capabilities/cancel") return { status: 200, body: capabilityInstaller.cancel() }
     if (route === "POST /api/capabilities/remove") return { status: 200, body: await capabilityInstaller.remove(id) }
     if (route === "POST /api/capabilities/install") return await startInstall(id, body?.yes)
-    return refused(404, "未知接口")
+    return refused("ROUTE_UNKNOWN", { status: 404 })
   } catch (error) {
-    const { nextActions } = Object(error)
-    const { status, body } = refused(
-      CONFLICTS.includes(codeOf(error) ?? "") ? 409 : 500,
-      messageOf(error),
-      codeOf(error),
-    )
-    return { status, body: { ...body, ...(nextActions && { nextActions }) } }
+    const { status = 500, nextActions } = Object(error)
+    const code = codeOf(error)
+    return {
+      status: code === "CHANNEL_UNSUPPORTED" ? 409 : status,
+      body: {
+        error: messageOf(error),
+        ...(code && { code }),
+        ...sentenceOf(error),
+        ...(nextActions && { nextActions }),
+      },
+    }
   }
 }
 
-const refused = (status: number, error: string, code?: string) => ({ status, body: { error, ...(code && { code }) } })
-
 async function startInstall(id: string, yes: unknown): Promise<RouteResult> {
   await assertEditionMayInstall(id)
-  if (yes !== true) return refused(400, "安装前需要你确认下载体积与步骤", "CONSENT_REQUIRED")
+  if (yes !== true) return refused("CONSENT_REQUIRED", { code: "CONSENT_REQUIRED" })
   const entry = (await inspectOptionalCapabilities()).find(entry => entry.id === id)
-  if (!entry) return refused(404, unknownCapability(id))
-  if (entry.status === "needs-prerequisite") return refused(409, "请先安装它依赖的能力", entry.status)
-  if (entry.status !== "missing") return refused(409, "这一项不需要安装", entry.status)
+  if (!entry) return refused("CAPABILITY_UNKNOWN", { status: 404, params: { id } })
+  if (entry.status === "needs-prerequisite") return refused("PREREQUISITE_MISSING", { status: 409, code: entry.status })
+  if (entry.status !== "missing") return refused("INSTALL_NEEDLESS", { status: 409, code: entry.status })
   if (entry.nextSteps.some(({ manual }) => manual)) {
-    return refused(409, "这一项需要手动安装，请按页面上的步骤操作", "MANUAL_STEP")
+    return refused("MANUAL_STEP", { status: 409, code: "MANUAL_STEP" })
   }
   return { status: 202, body: capabilityInstaller.start(id) }
 }

@@ -81,6 +81,7 @@ test("the routes refuse with a status and a code", async () => {
     ["install", { id: "none", yes: true }, 404, undefined],
     ["install", { id: "pdf-text", yes: true }, 409, "installed"],
     ["remove", { id: "pdf-text" }, 409, "NOT_REMOVABLE"],
+    ["remove", { id: "none" }, 404, undefined],
     ["remove", { id: "kokoro-voice" }, 200, undefined],
   ] as const
   for (const [action, body, status, code] of cases) {

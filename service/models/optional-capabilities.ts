@@ -2,6 +2,7 @@
 import { rm } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import type { Channel } from "../../contracts/channel.ts"
+import { errorSaying, failure, refusal } from "../../contracts/failure.ts"
 import type {
   CapabilityEntry,
   CapabilityFacts,
@@ -12,7 +13,6 @@ import type {
 import { assertCan, can, currentChannel } from "../base/channel.ts"
 import { readJson, run } from "../base/common.ts"
 import { appDir, configFile } from "../base/disk/paths.ts"
-import { failure } from "../base/messages/failure.ts"
 import {
   type Check,
   commandAvailable,
@@ -41,7 +41,8 @@ const COMMAND_LIMIT_MS = 3_600_000
 
 export const loadCatalog = () => readJson<Catalog>(configFile("optional-capabilities.json"))
 export const platformKey = (platform: string = process.platform, arch: string = process.arch) => `${platform}-${arch}`
-export const unknownCapability = (id: string) => `没有这项可选能力：${id}`
+
+const unknownCapability = (id: string) => refusal("CAPABILITY_UNKNOWN", { status: 404, params: { id } })
 
 /** What an edition must be allowed to do to install it. */
 function needOf({ downloadCapability }: Partial<CapabilityFacts>, steps: StepAction[]) {
@@ -136,7 +137,7 @@ export async function installOptionalCapability(id: string, options: InstallOpti
   const { channel = currentChannel(), inspect = inspectOptionalCapabilities } = options
   const look = async () => {
     const entry = (await inspect({ channel })).find(entry => entry.id === id)
-    if (!entry) throw new Error(unknownCapability(id))
+    if (!entry) throw unknownCapability(id)
     return entry
   }
   await assertEditionMayInstall(id, channel)
@@ -146,9 +147,12 @@ export async function installOptionalCapability(id: string, options: InstallOpti
   if (status === "installed" || status === "unsupported") return entry
   if (status === "needs-prerequisite") {
     const ids = steps.flatMap(step => step.capability ?? []).join("、")
-    throw failure(`请先安装前置能力：${ids}`, { code: "PREREQUISITE_MISSING" })
+    throw refusal("PREREQUISITES_MISSING", { code: "PREREQUISITE_MISSING", status: 409, params: { ids } })
   }
-  if (options.yes !== true) throw failure(consentText(entry, channel), { code: "CONSENT_REQUIRED", steps })
+  if (options.yes !== true) {
+    const code = "CONSENT_REQUIRED"
+    throw errorSaying(consentText(entry, channel), { code, errorKey: code, steps })
+  }
   for (const step of steps) await takeStep(step, { ...options, channel })
   return look()
 }
@@ -165,7 +169,7 @@ async function takeStep(step: NextStep, options: InstallOptions): Promise<void> 
   const { channel, signal, onProgress, runImpl = run, downloadImpl = downloadModel } = options
   assertCan(command || manual ? "optionalExecutables" : "modelDownloads", channel)
   onProgress?.(title)
-  if (manual) throw new Error(`这一步需要手动完成：${title}（${manual}）`)
+  if (manual) throw refusal("INSTALL_STEP_MANUAL", { status: 409, params: { title, manual } })
   signal?.throwIfAborted()
   if (modelArchive) {
     await downloadImpl(modelArchive, {
@@ -188,11 +192,11 @@ type RemoveOptions = { catalog?: Catalog; paths?: LocalPaths; deleteArchive?: (m
 export async function removeOptionalCapability(id: string, options: RemoveOptions = {}): Promise<void> {
   const { catalog = await loadCatalog(), paths = localPaths(), deleteArchive = deleteModel } = options
   const capability = catalog.capabilities.find(capability => capability.id === id)
-  if (!capability) throw new Error(unknownCapability(id))
+  if (!capability) throw unknownCapability(id)
   const { name, check } = capability
   if (check.kind === "model-archive") return void (await deleteArchive(check.model))
   if (check.kind !== "hf-snapshot") {
-    throw failure(`「${name}」不是下载的模型，请按系统方式卸载`, { code: "NOT_REMOVABLE" })
+    throw failure("NOT_REMOVABLE", { status: 409, params: { name } })
   }
   for (const cache of check.caches.filter(cache => cache.startsWith("{ttsCache}"))) {
     await rm(join(expand(cache, paths), repositoryFolder(check.repo)), { recursive: true, force: true })

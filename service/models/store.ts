@@ -3,11 +3,12 @@ import { randomBytes } from "node:crypto"
 import { lstatSync, readdirSync } from "node:fs"
 import { mkdir, readdir, rename, rm, statfs } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { errorSaying } from "../../contracts/failure.ts"
 import { sha256OfFile } from "../base/disk/digest.ts"
 import { dataDir } from "../base/disk/paths.ts"
 import { inTemporaryFolder } from "../base/disk/pending.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { checkExtracted, runSystemTar, validateArchiveListing } from "./model-archive.ts"
 import { type ModelRecord, manifest } from "./model-manifest.ts"
 import { type DownloadProgress, sizeOf, stopIfAborted, transfer } from "./model-transfer.ts"
@@ -119,7 +120,7 @@ async function assertDiskSpace(requiredBytes: number, given: DownloadOptions["av
   const availableBytes = typeof given === "function" ? await given() : given
   if (Number.isFinite(availableBytes) && availableBytes >= requiredBytes) return
   const message = `Insufficient disk space: need ${requiredBytes} bytes, have ${availableBytes} bytes`
-  throw failure(message, { code: "ENOSPC", requiredBytes, availableBytes })
+  throw errorSaying(message, { code: "ENOSPC", requiredBytes, availableBytes })
 }
 
 const freeBytes = () => statfs(modelsDir()).then(({ bavail, bsize }) => bavail * bsize)

@@ -1,9 +1,11 @@
 // What can be added to this computer. Nothing is installed or removed without a second press.
+import { foreignWords } from "../../contracts/foreign-words.ts"
 import type { CapabilityEntry, InstallState, NextStep } from "../../contracts/optional-capabilities.ts"
 import { byId, element } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
 import { catalogCapabilityText, catalogProgressText, catalogStepTitle } from "../text/catalog-text.ts"
+import { localizedError } from "../text/error-sentence.ts"
 import { formatBytes, t } from "../text/i18n.ts"
 import { channelAllows } from "../views.ts"
 import { openWorkSettings, revealPanel } from "./settings-dialog.ts"
@@ -112,12 +114,17 @@ function facts({ sizeBytes, source }: CapabilityEntry, license: string): HTMLEle
   return line
 }
 
-function progressLine({ id, phase, message = "", error = "" }: InstallState): HTMLElement {
+/** What a program has said follows the sentence. */
+const failureText = ({ errorKey, params, error = "" }: InstallState) =>
+  errorKey ? [localizedError({ errorKey, params }), foreignWords(error)].filter(Boolean).join(" ") : error
+
+function progressLine(state: InstallState): HTMLElement {
+  const { id, phase, message = "" } = state
   const texts = {
     running: t("app.workInstalling", { message: catalogProgressText(id, message) }),
     done: t("app.workInstallDone"),
     cancelled: t("app.workInstallCancelled"),
-    error: t("app.workInstallFailed", { error }),
+    error: t("app.workInstallFailed", { error: failureText(state) }),
   }
   const line = element("p", "status", texts[phase])
   line.dataset.state = phase === "error" ? "failed" : phase

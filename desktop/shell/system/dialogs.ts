@@ -3,7 +3,7 @@ import { type ChildProcess, spawn } from "node:child_process"
 import { once } from "node:events"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
-import { failure } from "../../../service/base/messages/failure.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import type { Dialogs } from "../types.ts"
 
 export const hasDisplay = (env = process.env) =>
@@ -12,7 +12,7 @@ export const hasDisplay = (env = process.env) =>
 const UNREADABLE = 255
 
 const unavailable = (cause?: unknown) =>
-  failure("No dialog can be shown: it takes a display and the program zenity", {
+  errorSaying("No dialog can be shown: it takes a display and the program zenity", {
     code: "DIALOG_UNAVAILABLE",
     status: 503,
     cause,

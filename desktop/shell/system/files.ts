@@ -2,12 +2,13 @@
 import { accessSync, constants } from "node:fs"
 import { access } from "node:fs/promises"
 import { dirname } from "node:path"
-import { failure } from "../../../service/base/messages/failure.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import { handToSystem } from "../../../service/base/processes/hand-to-system.ts"
 import { run } from "../../../service/base/processes/run-program.ts"
 
 async function open(target: string): Promise<void> {
-  if (!(await handToSystem(target))) throw failure("The system cannot open this", { code: "OPEN_FAILED", status: 503 })
+  if (!(await handToSystem(target)))
+    throw errorSaying("The system cannot open this", { code: "OPEN_FAILED", status: 503 })
 }
 
 export async function openPath(path: string): Promise<void> {

@@ -1,5 +1,5 @@
 import type { ServerResponse } from "node:http"
-import { failure } from "../../base/messages/failure.ts"
+import { failure } from "../../../contracts/failure.ts"
 
 export function answerJson(response: ServerResponse, status: number, body: unknown): void {
   if (response.headersSent) return
@@ -7,6 +7,5 @@ export function answerJson(response: ServerResponse, status: number, body: unkno
   response.end(JSON.stringify(body))
 }
 
-export const hostRefusal = (status: number, code: string, message: string) => failure(message, { status, code })
-export const noSuchEndpoint = () => hostRefusal(404, "NOT_FOUND", "没有这个端点")
-export const wrongMethod = () => hostRefusal(405, "METHOD_NOT_ALLOWED", "不支持的方法")
+export const noSuchEndpoint = () => failure("ENDPOINT_UNKNOWN", { code: "NOT_FOUND", status: 404 })
+export const wrongMethod = () => failure("METHOD_NOT_ALLOWED", { status: 405 })

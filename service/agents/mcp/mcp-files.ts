@@ -4,10 +4,11 @@ import { lstat, mkdir, open, readdir, realpath, rename, rm, stat } from "node:fs
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { dirname, join, relative, sep } from "node:path"
 import { pipeline } from "node:stream/promises"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import { isPathBelow, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
-import { answerJson, hostRefusal, noSuchEndpoint, wrongMethod } from "./host-answer.ts"
+import { answerJson, noSuchEndpoint, wrongMethod } from "./host-answer.ts"
 
 export const MCP_UPLOAD_DIR = ".agent-files"
 export const MAX_UPLOAD_BYTES = 200 * 1024 * 1024
@@ -28,8 +29,8 @@ export const MCP_ARTIFACT_FIELDS = {
 
 const SKIPPED = ["node_modules", ".DS_Store"]
 
-const notExposed = () => hostRefusal(403, "PATH_NOT_EXPOSED", "只开放工作区里的作品、素材与 Agent 文件目录")
-const tooLarge = () => hostRefusal(413, "UPLOAD_TOO_LARGE", "单个文件不能超过 200 MB")
+const notExposed = () => failure("PATH_NOT_EXPOSED", { status: 403 })
+const tooLarge = () => failure("UPLOAD_TOO_LARGE", { status: 413 })
 
 export async function serveWorkspaceFiles(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
   await mkdir(workspaceDir(), { recursive: true })
@@ -59,7 +60,7 @@ function uploadPath({ pathname }: URL): string | undefined {
 async function upload(request: IncomingMessage, url: URL): Promise<{ path: string; size: number }> {
   const path = uploadPath(url)
   const digest = String(request.headers["x-sorvane-sha256"])
-  if (!path || !/^[a-f0-9]{64}$/.test(digest)) throw hostRefusal(400, "UPLOAD_INVALID", "上传路径或摘要无效")
+  if (!path || !/^[a-f0-9]{64}$/.test(digest)) throw failure("UPLOAD_INVALID", { status: 400 })
   if (Number(request.headers["content-length"]) > MAX_UPLOAD_BYTES) throw tooLarge()
 
   const target = await workspacePath(path, { mustExist: false })
@@ -70,7 +71,7 @@ async function upload(request: IncomingMessage, url: URL): Promise<{ path: strin
   const temporary = `${target}.${randomUUID()}.part`
   try {
     const { size, sha256 } = await receive(request, temporary)
-    if (sha256 !== digest) throw hostRefusal(400, "UPLOAD_HASH_MISMATCH", "文件内容与摘要不符")
+    if (sha256 !== digest) throw failure("UPLOAD_HASH_MISMATCH", { status: 400 })
     await rename(temporary, target)
     return { path, size }
   } finally {
@@ -114,7 +115,9 @@ export async function listWorkspaceFiles(requested: string): Promise<FileListing
   const files: ListedFile[] = []
 
   async function add(file: string): Promise<void> {
-    if (files.length >= MAX_LIST_FILES) throw hostRefusal(413, "TOO_MANY_FILES", `目录超过 ${MAX_LIST_FILES} 个文件`)
+    if (files.length >= MAX_LIST_FILES) {
+      throw failure("TOO_MANY_FILES", { status: 413, params: { limit: MAX_LIST_FILES } })
+    }
     const { size, mtimeMs } = await lstat(file)
     files.push({ path: nameBelow(workspace, file), size, mtimeMs: Math.round(mtimeMs) })
   }
@@ -131,7 +134,7 @@ export async function listWorkspaceFiles(requested: string): Promise<FileListing
   const found = await stat(start)
   if (found.isFile()) await add(start)
   else if (found.isDirectory()) await walk(start)
-  else throw hostRefusal(400, "NOT_A_FILE", "不是普通文件或目录")
+  else throw refusal("FILE_OR_FOLDER_REQUIRED", { code: "NOT_A_FILE" })
   return { kind: found.isFile() ? "file" : "dir", root: nameBelow(workspace, start), files }
 }
 
@@ -142,7 +145,7 @@ function unlessGone(error: unknown): void {
 
 async function download(requested: string, response: ServerResponse): Promise<void> {
   const file = await exposedWorkspacePath(requested)
-  if (!(await stat(file)).isFile()) throw hostRefusal(400, "NOT_A_FILE", "只能下载普通文件")
+  if (!(await stat(file)).isFile()) throw refusal("DOWNLOAD_NOT_FILE", { code: "NOT_A_FILE" })
   const handle = await open(file)
   try {
     // Of the file that is open: its name may be another's by now.

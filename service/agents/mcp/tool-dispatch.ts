@@ -2,11 +2,10 @@
 import { mkdirSync } from "node:fs"
 import type { CallToolRequest, Tool } from "@modelcontextprotocol/sdk/types.js"
 import type * as z from "zod"
+import { failure } from "../../../contracts/failure.ts"
 import { toJsonSchema } from "../../../contracts/json-schema.ts"
 import type { Fields } from "../../../contracts/values.ts"
-import { inputError } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { jobService } from "../../tasks/job-service.ts"
 import { normalizeSettingsPatch } from "../../workspace/settings/mcp-settings.ts"
 import { authoringTools } from "../tools/authoring-tools.ts"
@@ -92,15 +91,15 @@ function published(name: string, { description, schema, readOnly }: McpTool): To
 }
 
 function unknownTool(name: string): Error {
-  const code = "TOOL_NOT_FOUND"
-  if (!Object.hasOwn(REMOVED_TOOLS, name)) return failure("未知工具", { code })
+  if (!Object.hasOwn(REMOVED_TOOLS, name)) return failure("TOOL_NOT_FOUND")
   const { tools, hint } = REMOVED_TOOLS[name]
-  return failure(`工具 ${name} 已移除：${hint}`, { code, nextActions: tools.map(tool => ({ tool })) })
+  const nextActions = tools.map(tool => ({ tool }))
+  return failure("TOOL_REMOVED", { code: "TOOL_NOT_FOUND", params: { name, hint }, nextActions })
 }
 
 function checkLicense({ license }: Fields): void {
   if (license === undefined || (typeof license === "string" && license.trim())) return
-  throw inputError("LICENSE_REQUIRED", "导入素材必须填写 license", "license")
+  throw failure("LICENSE_REQUIRED", { path: "license", status: 400 })
 }
 
 function invalidArguments({ issues }: z.ZodError, { schema }: McpTool): ToolResult {

@@ -1,5 +1,6 @@
 // A brief as the agent reads it that is to make its film.
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { refusal } from "../../../contracts/failure.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { readDocument } from "../../documents/document-text.ts"
 import { type Brief, getBrief } from "../../production/works/briefs.ts"
@@ -13,7 +14,7 @@ const MAX_TEXT = 4000
 export function checkedBrief(id: string): Promise<Brief> {
   return getBrief(id).catch(error => {
     const isMissing = codeOf(error) === "ENOENT" || error.status === 404
-    throw isMissing ? inputError("BRIEF_NOT_FOUND", "简报不存在", "briefId") : error
+    throw isMissing ? refusal("BRIEF_UNKNOWN", { code: "BRIEF_NOT_FOUND", path: "briefId", status: 404 }) : error
   })
 }
 

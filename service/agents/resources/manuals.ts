@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import { helpPackageMetadata } from "../../../contracts/help.ts"
 import { capabilitiesFor, currentChannel } from "../../base/channel.ts"
 import { readJson } from "../../base/common.ts"
@@ -45,7 +46,7 @@ export const MANUAL_RESOURCES = [
 /** An installed manual, headed by the version and edition that are running. */
 export async function manualResource(path: string): Promise<string> {
   const manual = MANUAL_RESOURCES.find(manual => manual.path === path)
-  if (!manual) throw new Error("资源不存在")
+  if (!manual) throw refusal("RESOURCE_MISSING", { status: 404 })
   const application = await readJson(join(appDir(), "package.json"))
   const metadata = helpPackageMetadata(application, { channel: currentChannel() }, capabilitiesFor())
   const text = await readFile(join(appDir(), "help", manual.file), "utf8")

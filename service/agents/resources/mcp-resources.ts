@@ -1,5 +1,6 @@
 // The documents that an agent can read under sorvane://. Reading never writes.
 import { componentIds, componentStyles } from "../../../contracts/components.ts"
+import { type ErrorKey, errorSaying, sourceSentence } from "../../../contracts/failure.ts"
 import { toJsonSchema } from "../../../contracts/json-schema.ts"
 import { settingsJsonSchema } from "../../../contracts/settings.ts"
 import { buildAiSchema, storyboardSchema } from "../../../contracts/storyboard.ts"
@@ -105,13 +106,10 @@ const RESOURCE_NOT_FOUND = -32002
 const INVALID_PARAMS = -32602
 const GONE = ["BRIEF_NOT_FOUND", "JOB_NOT_FOUND", "INVALID_JOB_ID"]
 
-const unknownResource = (uri: string, message = "资源不存在") =>
-  Object.assign(new Error(`${message}；现有资源见 resources/list (resources/list has those there are)`), {
-    code: RESOURCE_NOT_FOUND,
-    data: { uri },
-  })
+const unknownResource = (uri: string, reason = sourceSentence("RESOURCE_MISSING")) =>
+  errorSaying(sourceSentence("RESOURCE_UNLISTED", { reason }), { code: RESOURCE_NOT_FOUND, data: { uri } })
 
-const wrongAddress = (message: string) => Object.assign(new Error(message), { code: INVALID_PARAMS })
+const wrongAddress = (key: ErrorKey) => errorSaying(sourceSentence(key), { code: INVALID_PARAMS })
 
 const idAfter = (folder: string, address: string) =>
   address.startsWith(SCHEME + folder) ? address.slice(SCHEME.length + folder.length) : null
@@ -119,14 +117,14 @@ const idAfter = (folder: string, address: string) =>
 function briefAt(address: string): Resource | null {
   const id = idAfter("briefs/", address)
   if (id === null) return null
-  if (/[?#]/.test(id)) throw wrongAddress("简报资源不支持查询参数或片段")
+  if (/[?#]/.test(id)) throw wrongAddress("RESOURCE_BRIEF_QUERY")
   return json(`briefs/${id}`, "A brief with the beginning of its source.", () => briefResource(id))
 }
 
 function reviewAt(address: string): Resource | null {
   const id = idAfter("review/", address)
   if (id === null) return null
-  if (id.includes("?")) throw wrongAddress("批注资源不支持查询参数")
+  if (id.includes("?")) throw wrongAddress("RESOURCE_REVIEW_QUERY")
   return json(`review/${id}`, "A work's notes as video-review/0.1.", async () =>
     readReviewForAgents((await checkedJob(id)).id),
   )
@@ -143,7 +141,7 @@ function filterOf(base: string, query: string): LanguageFilter {
   const keys = [...parameters.keys()]
   const isAllowed = (key: string) => FILTERED.includes(base) && (key === "language" || key === "locale")
   if (!keys.every(isAllowed) || new Set(keys).size < keys.length) {
-    throw wrongAddress("资源查询只支持单个 language 和 locale 参数")
+    throw wrongAddress("RESOURCE_QUERY_INVALID")
   }
   return catalogLanguageFilter(Object.fromEntries(parameters))
 }

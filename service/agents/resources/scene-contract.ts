@@ -1,6 +1,7 @@
 // What scene code is written against, cut from the installed files themselves so that it cannot go out of date.
 import { readFile } from "node:fs/promises"
 import { join, posix } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { SCENE_CODE_ALLOWED_IMPORTS, SCENE_CODE_FORBIDDEN_APIS } from "../../scenes/code/scene-rules.ts"
@@ -30,7 +31,7 @@ const RESOURCES = {
 export type ContractName = keyof typeof RESOURCES
 
 export async function sceneContractResource(name: string): Promise<object> {
-  if (!Object.hasOwn(RESOURCES, name)) throw new Error(`未知幕代码资源：${name}`)
+  if (!Object.hasOwn(RESOURCES, name)) throw refusal("RESOURCE_CONTRACT_UNKNOWN", { status: 404, params: { name } })
   return RESOURCES[name as ContractName]()
 }
 
@@ -46,7 +47,7 @@ export async function sceneRuntime() {
   }
 }
 
-const missingSource = (what: string) => new Error(`幕代码资源缺少来源：${what}`)
+const missingSource = (name: string) => refusal("RESOURCE_SOURCE_MISSING", { status: 404, params: { name } })
 
 function installed(file: string): Promise<string> {
   return readFile(join(appDir(), file), "utf8").catch(error => {

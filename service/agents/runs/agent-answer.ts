@@ -1,8 +1,8 @@
 // What an agent must answer, and how that is found in what each tool prints.
 import type { NoteResult, RunProvider } from "../../../contracts/agent-run.ts"
+import { refusal } from "../../../contracts/failure.ts"
 import type { FocusPlace } from "../../../contracts/job-event-types.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { MAX_REPLY } from "../../notes/note-model.ts"
 import { extractJson } from "../../providers/llm/json-repair.ts"
 
@@ -62,7 +62,7 @@ export type AgentResult = { answers: NoteAnswer[]; unanswered: string[] }
 
 export function parseAgentResult(answer: unknown, noteIds: string[]): AgentResult {
   const items = isRecord(answer) && answer.notes
-  if (!Array.isArray(items)) throw failure("Agent 输出缺少 notes 数组", { code: "AGENT_OUTPUT_INVALID", status: 422 })
+  if (!Array.isArray(items)) throw refusal("AGENT_NOTES_MISSING", { code: "AGENT_OUTPUT_INVALID", status: 422 })
   const waiting = new Set(noteIds)
   const answers: NoteAnswer[] = []
   for (const item of items) {

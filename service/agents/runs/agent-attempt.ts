@@ -2,8 +2,8 @@
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { AgentRun } from "../../../contracts/agent-run.ts"
+import { errorSaying, failure } from "../../../contracts/failure.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { cliError, isLoginError } from "../../providers/llm/cli/cli-error.ts"
 import { agentCommands } from "../../providers/llm/cli/cli-inspect.ts"
 import { type Activity, followActivity } from "./agent-activity.ts"
@@ -36,7 +36,7 @@ export async function invoke(run: AgentRun, attempt: Attempt, tools: RunCollabor
   try {
     return parseAgentResult(answer, run.noteIds)
   } catch {
-    throw runError("AGENT_OUTPUT_INVALID", "Agent 输出不合约定")
+    throw failure("AGENT_OUTPUT_INVALID")
   }
 }
 
@@ -70,7 +70,7 @@ async function runTool({ provider }: AgentRun, attempt: Attempt, outputFile: str
     if (limit.signal.aborted) throw runError("AGENT_TIMEOUT")
     const mapped = cliError(provider, agentCommands[provider].loginCommand, error)
     const { reason, message } = mapped
-    throw failure(reason ?? message, { code: isFailureCode(mapped.code) ? mapped.code : "AGENT_FAILED", reason })
+    throw errorSaying(reason ?? message, { code: isFailureCode(mapped.code) ? mapped.code : "AGENT_FAILED", reason })
   } finally {
     clearTimeout(timer)
   }

@@ -2,7 +2,7 @@
 // into the user's own project.
 import { readFile } from "node:fs/promises"
 import { relative, sep } from "node:path"
-import { failure } from "../../base/messages/failure.ts"
+import { refusal } from "../../../contracts/failure.ts"
 import { codexAlone, SERVER_NAMES } from "../../providers/llm/cli/agent-config.ts"
 import { GEMINI_ALONE, trustingEnv } from "../../providers/llm/cli/gemini-folder.ts"
 
@@ -38,7 +38,7 @@ export async function agentInvocation(provider: string, request: AgentRequest): 
   if (provider === "codex-cli") return codex(request)
   if (provider === "claude-cli") return claude(request)
   if (provider === "gemini-cli") return gemini(request)
-  throw failure(`不支持用 ${provider} 处理批注`, { code: "AGENT_UNSUPPORTED", status: 400 })
+  throw refusal("AGENT_TOOL_UNSUPPORTED", { code: "AGENT_UNSUPPORTED", params: { provider } })
 }
 
 const option = (name: string, value?: string) => (value ? [name, value] : [])

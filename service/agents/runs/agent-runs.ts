@@ -3,13 +3,13 @@ import { randomBytes } from "node:crypto"
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 import type { AgentRun } from "../../../contracts/agent-run.ts"
+import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { isForAgents } from "../../../contracts/note-origin.ts"
 import type { ReviewNote } from "../../../contracts/review-note.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { readReview } from "../../notes/review-notes.ts"
 import { isActive, recordFile } from "../../workspace/jobs/job-record.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
@@ -39,8 +39,8 @@ interface ActiveRun {
 type Answer<Run = AgentRun> = { status: number; body: { run: Run; followUp?: true } }
 type StartRequest = { noteIds?: unknown } | null
 
-const conflict = (code: string, message: string) => failure(message, { code, status: 409 })
-const agentRunning = () => conflict("AGENT_RUNNING", "Agent 正在处理这支作品，请稍后再试")
+const conflict = (key: ErrorKey, code: string = key) => failure(key, { code, status: 409 })
+const agentRunning = () => conflict("AGENT_RUNNING")
 
 export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
   const tools = { ...installedCollaborators(), ...collaborators }
@@ -94,8 +94,8 @@ export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
     await assertNotElsewhere(jobId)
     if (batchActive.has(jobId)) throw agentRunning()
     if (!tools.canRunAgent()) {
-      const message = "App Store 版暂不能在应用内调用 Agent，请用“复制给 Agent”交给你自己的 Agent"
-      throw failure(message, { code: "CHANNEL_UNSUPPORTED", status: 400, nextActions: [{ action: "copy-for-agent" }] })
+      const nextActions = [{ action: "copy-for-agent" }]
+      throw refusal("AGENT_NOT_IN_EDITION", { code: "CHANNEL_UNSUPPORTED", nextActions })
     }
     const job = await tools.getJob(jobId)
     const { noteIds } = body ?? {}
@@ -138,14 +138,14 @@ export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
   }
 
   async function notesToWorkOn(job: JobRecord, wanted?: string[]): Promise<ReviewNote[]> {
-    if (isProducing(job)) throw conflict("JOB_BUSY", "这支作品正在编译或导出，完成后再交给 Agent")
+    if (isProducing(job)) throw conflict("JOB_HANDOFF_BUSY", "JOB_BUSY")
     if (!(await isFile(join(jobPath(job.id), "project.json")))) {
-      throw conflict("JOB_NOT_PLAYABLE", "这支作品还没有可播放的画面，先生成画面再交给 Agent")
+      throw conflict("JOB_NOT_PLAYABLE")
     }
     const { notes } = await readReview(job.id)
     const isWanted = ({ id }: ReviewNote) => !wanted || wanted.includes(id)
     const queued = notes.filter(note => note.status === "queued" && isForAgents(note) && isWanted(note))
-    if (!queued.length) throw conflict("NO_NOTES", "没有已交给 Agent 的批注")
+    if (!queued.length) throw conflict("NO_HANDED_NOTES", "NO_NOTES")
     return queued
   }
 
@@ -179,7 +179,7 @@ export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
     const current = active.get(jobId)
     if (!current) await recover(jobId)
     if (!current && (await recordedStep(jobId)).of === "other") {
-      throw conflict("TASK_OTHER_SESSION_BUSY", "任务由另一个会话处理，请在所属会话取消")
+      throw conflict("TASK_OTHER_SESSION_BUSY")
     }
     current?.cancel.abort()
     // A task that cannot be ended is waited for: the run is cancelled after it.
@@ -192,13 +192,13 @@ export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
   async function undo(jobId: string): Promise<Answer> {
     await assertNotElsewhere(jobId)
     const run = await latest(jobId)
-    if (run?.status !== "done" || !run.canUndo) throw conflict("NOTHING_TO_UNDO", "没有可以撤销的 Agent 修改")
+    if (run?.status !== "done" || !run.canUndo) throw conflict("NOTHING_TO_UNDO")
     // It has said that it is done, and is only clearing its copy away.
     if (active.has(jobId)) return active.get(jobId)!.ended.then(() => undo(jobId))
-    if (isTaken(jobId)) throw conflict("AGENT_RUNNING", "Agent 正在处理这支作品，完成后再撤销")
+    if (isTaken(jobId)) throw conflict("AGENT_UNDO_RUNNING", "AGENT_RUNNING")
     legacyActive.add(jobId)
     try {
-      if (isProducing(await tools.getJob(jobId))) throw conflict("JOB_BUSY", "这支作品正在编译或导出，完成后再撤销")
+      if (isProducing(await tools.getJob(jobId))) throw conflict("JOB_UNDO_BUSY", "JOB_BUSY")
       await assertAsLeft(run)
       return { status: 202, body: { run: await endings.undo(run, tools.now().toISOString()) } }
     } finally {
@@ -211,7 +211,7 @@ export function createAgentRuns(collaborators: Partial<RunCollaborators> = {}) {
     // An undo that failed on its way, as on a full disk, goes on where it stopped.
     if (of === "this" && step?.id === id && step.name === "undo") return
     if (fingerprint(await editableHashes(jobPath(jobId))) === postHash) return
-    throw conflict("CHANGED_SINCE", "Agent 改完之后作品又被改过，不能整体撤销；可以在批注里说明要改回什么")
+    throw conflict("CHANGED_SINCE")
   }
 
   async function list(): Promise<AgentRun[]> {
@@ -260,17 +260,11 @@ export async function assertNoAgentRun(jobId: string): Promise<void> {
 export async function agentRunRoute(route: string, jobId: string, body?: StartRequest, runs = agentRuns()) {
   if (route === "POST /api/jobs/:id/agent-run/cancel") return runs.cancel(jobId)
   if (route === "POST /api/jobs/:id/agent-run/undo") return runs.undo(jobId)
-  if (route !== "POST /api/jobs/:id/agent-run") throw failure("未知接口", { code: "ROUTE_UNKNOWN", status: 404 })
+  if (route !== "POST /api/jobs/:id/agent-run") throw failure("ROUTE_UNKNOWN", { status: 404 })
 
   // The sources of these works lie in the user's own project, where no copy can stand in for them.
   const job = await readJson<JobRecord>(recordFile(jobId)).catch(() => null)
-  if (job?.sourceVideo) {
-    const message = "请复制批注给 Agent，修改生成来源视频的原工程，并重新渲染到同一路径"
-    throw failure(message, { code: "SOURCE_VIDEO_AGENT_COPY", status: 400 })
-  }
-  if (job?.externalSource) {
-    const message = "请复制批注给 Agent，修改原 Remotion 工程源码，再重新编译此作品预览；不要改成澄幕格式"
-    throw failure(message, { code: "EXTERNAL_REMOTION_AGENT_COPY", status: 400 })
-  }
+  if (job?.sourceVideo) throw failure("SOURCE_VIDEO_AGENT_COPY", { status: 400 })
+  if (job?.externalSource) throw failure("EXTERNAL_REMOTION_AGENT_COPY", { status: 400 })
   return runs.start(jobId, body)
 }

@@ -1,9 +1,9 @@
 // What an agent is told of the notes that it is handed. It speaks of the open notes file, where the agent answers.
+import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
 import { originName } from "../../../contracts/note-origin.ts"
 import { quoted } from "../../../contracts/quotation.ts"
 import { isFiniteNumber, isRecord } from "../../../contracts/values.ts"
 import type { OpenReview } from "../../../contracts/video-review.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { knownSource } from "../../notes/agent-view.ts"
 import { FOREIGN_NOTES_RULE } from "../../notes/handoff-texts.ts"
 import { extensionOf } from "../../notes/mirror/owned-fields.ts"
@@ -24,12 +24,12 @@ export interface BatchTextOptions {
   reviewPath?: string
 }
 
-export const invalidBatch = (message: string) => failure(message, { code: "REVIEW_BATCH_INVALID", status: 400 })
+export const invalidBatch = (key: ErrorKey) => refusal(key, { code: "REVIEW_BATCH_INVALID" })
 
 export function batchReviewText(open: OpenReview, options: BatchTextOptions = {}): string {
   const { ids, note = "", jobId = "", reviewPath = "" } = options
   const selected = open.notes.filter(({ id, status }) => status === "open" && (!ids || ids.includes(id)))
-  if (!selected.length) throw failure("没有选中未处理的批注", { code: "NO_NOTES", status: 400 })
+  if (!selected.length) throw failure("NO_NOTES", { status: 400 })
   const head = [
     note.trim(),
     jobId ? `video-review/0.1 · ${jobId}` : "video-review/0.1",
@@ -53,7 +53,7 @@ function noteLines(note: OpenNote): string[] {
   const { time, region, images = {} } = target ?? {}
   const origin = originOf(note)
   if (!time || !isFiniteNumber(time.start) || !isFiniteNumber(time.end)) {
-    throw invalidBatch("所选批注没有秒数，请先在视频中定位这条批注")
+    throw invalidBatch("REVIEW_BATCH_TIME_MISSING")
   }
   // The answer needs the id as it is, and a stranger's may be a whole sentence.
   const name = origin && !SHORT_NAME.test(id) ? JSON.stringify(id) : id

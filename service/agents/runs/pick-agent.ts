@@ -1,6 +1,6 @@
 import { agentCandidates, isUsableAgent, type RunProvider } from "../../../contracts/agent-run.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { agentCommands } from "../../providers/llm/cli/cli-inspect.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
 import type { RunCollaborators } from "./run-collaborators.ts"
@@ -25,7 +25,7 @@ export async function pickAgent(
     installed.has(provider) ? "CLI_NOT_LOGGED_IN" : "CLI_NOT_INSTALLED",
     provider,
   )
-  throw failure(message, {
+  throw errorSaying(message, {
     ...reason,
     status: 412,
     installCommand: agentCommands[provider].installCommand,

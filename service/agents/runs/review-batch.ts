@@ -3,6 +3,7 @@
 import { symlink } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
 import { AGENT_NAMES } from "../../../contracts/agent-run.ts"
+import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
 import { isForAgents } from "../../../contracts/note-origin.ts"
 import {
   AGENT_TOOLS,
@@ -15,9 +16,8 @@ import { isRecord } from "../../../contracts/values.ts"
 import { can } from "../../base/channel.ts"
 import { messageOf, run } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
-import { failure } from "../../base/messages/failure.ts"
 import type { RunOptions, RunResult } from "../../base/processes/run-program.ts"
-import { batchChanged, queueReviewBatch } from "../../notes/agent-notes.ts"
+import { queueReviewBatch } from "../../notes/agent-notes.ts"
 import { failBatch, readBatchRun, recordBatchEnd, recordBatchStart } from "../../notes/batch-run.ts"
 import { projectRoot, readWork } from "../../notes/mirror/destination.ts"
 import { fileIds, internalId, noteIdsOf, readState } from "../../notes/mirror/state.ts"
@@ -84,24 +84,26 @@ export async function reviewBatch(
   }
 }
 
+const batchChanged = (key: ErrorKey) => refusal(key, { code: "REVIEW_BATCH_CHANGED", status: 409 })
+
 function checkRequest(given: unknown): BatchRequest {
-  if (!isRecord(given)) throw invalidBatch("批量交接参数须是对象")
+  if (!isRecord(given)) throw invalidBatch("REVIEW_BATCH_NOT_RECORD")
   const { ids, note = "", queue = false, send } = given
   const isId = (id: unknown) => typeof id === "string" && id.trim()
   const areIds = Array.isArray(ids) && ids.length > 0 && ids.every(isId) && new Set(ids).size === ids.length
   if (typeof note !== "string" || typeof queue !== "boolean" || (ids !== undefined && !areIds)) {
-    throw invalidBatch("批量交接参数无效")
+    throw invalidBatch("REVIEW_BATCH_INVALID")
   }
   if (send !== undefined && !AGENT_TOOLS.some(tool => tool === send)) {
-    throw invalidBatch("Agent 只能选择 codex、claude 或 gemini")
+    throw invalidBatch("REVIEW_BATCH_AGENT_UNKNOWN")
   }
   return given
 }
 
 function claim(jobId: string, { canRunAgent = () => can("agentCli") }: BatchOptions): void {
-  if (!canRunAgent()) throw failure("此版本请复制给 Agent", { code: "CHANNEL_UNSUPPORTED", status: 403 })
+  if (!canRunAgent()) throw refusal("AGENT_COPY_ONLY", { code: "CHANNEL_UNSUPPORTED", status: 403 })
   if (batchActive.has(jobId) || legacyActive.has(jobId)) {
-    throw failure("Agent 正在处理这支作品，请稍后再试", { code: "AGENT_RUNNING", status: 409 })
+    throw failure("AGENT_RUNNING", { status: 409 })
   }
   batchActive.add(jobId)
 }
@@ -119,17 +121,17 @@ async function handOver(jobId: string, request: BatchRequest, { internalIds, run
   const reviewPath = state.location?.path
 
   const wanted = request.ids?.map(id => (internalIds ? id : internalId(known, id)))
-  if (wanted && new Set(wanted).size < wanted.length) throw invalidBatch("所选批注编号指向同一条批注")
+  if (wanted && new Set(wanted).size < wanted.length) throw invalidBatch("REVIEW_BATCH_NOTE_REPEATED")
   const isSelected = (note: ReviewNote) => (wanted ? wanted.includes(note.id) : isForAgents(note))
   const selected = read.notes.filter(note => note.status === "open" && isSelected(note))
-  if (wanted && selected.length < wanted.length) throw batchChanged()
+  if (wanted && selected.length < wanted.length) throw batchChanged("REVIEW_BATCH_CHANGED")
   const ids = selected.map(({ id }) => id)
   const names = fileIds(known)
   const text = batchReviewText(open, { ids: ids.map(id => names.get(id) ?? id), note, jobId, reviewPath })
-  if (expectedText !== undefined && expectedText !== text) throw batchChanged("批注内容已变化，请重新复制后送出")
+  if (expectedText !== undefined && expectedText !== text) throw batchChanged("REVIEW_BATCH_TEXT_CHANGED")
   if (send && !runner && !(await commandAvailable(send))) {
-    const details = { code: "CLI_NOT_INSTALLED", status: 400, provider: `${send}-cli` }
-    throw failure(`${send} CLI 尚未安装，请先连接 Agent`, details)
+    const details = { code: "CLI_NOT_INSTALLED", provider: `${send}-cli` }
+    throw refusal("AGENT_NOT_INSTALLED", { ...details, params: { agent: send } })
   }
   const review = send || queue ? await queueReviewBatch(jobId, ids, note, selected) : read
   return { result: { text, ids, review }, reviewPath }

@@ -1,6 +1,7 @@
 // Brings an agent's changes from its copy into the work, through the checks that every other change passes.
 import { copyFile, readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { jsonText, messageOf } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { inTemporaryFolder } from "../../base/disk/pending.ts"
@@ -73,7 +74,8 @@ function parseStoryboard(text: string): unknown {
   try {
     return JSON.parse(text.replace(/^\uFEFF/, ""))
   } catch (error) {
-    throw runError("APPLY_INVALID", `storyboard.json 不是有效 JSON：${messageOf(error)}`)
+    const params = { file: "storyboard.json", reason: messageOf(error) }
+    throw failure("JSON_FILE_INVALID", { code: "APPLY_INVALID", params })
   }
 }
 

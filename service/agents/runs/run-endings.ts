@@ -3,9 +3,9 @@
 import { readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { AgentRun } from "../../../contracts/agent-run.ts"
+import { failure } from "../../../contracts/failure.ts"
 import { PENDING_STATUSES } from "../../../contracts/note-status.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { isRunning } from "../../base/processes/process-table.ts"
 import { applyAgentNotes } from "../../notes/agent-notes.ts"
 import type { AgentNoteUpdate } from "../../notes/note-model.ts"
@@ -38,7 +38,7 @@ export type RunStep = Step & Ending & { run: StoredRun }
 export function createRunEndings(tools: RunCollaborators, { hold, update }: RunStore) {
   async function note(run: StoredRun, ending: Ending): Promise<void> {
     if (await noteStep(run.jobId, { ...ending, id: run.id, run })) return
-    throw failure("Agent 正在处理这支作品，请稍后再试", { code: "AGENT_RUNNING", status: 409 })
+    throw failure("AGENT_RUNNING", { status: 409 })
   }
 
   /** A step whose result could not be stored stays on record, for the next start. */

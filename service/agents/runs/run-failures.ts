@@ -1,8 +1,8 @@
 // Why a run ended without its change. Pages translate by the code, and show what follows a colon as the detail.
 import { AGENT_NAMES, type RunFailure, type RunProvider } from "../../../contracts/agent-run.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import { fillText } from "../../../contracts/fill-text.ts"
 import { messageOf } from "../../base/common.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { agentCommands } from "../../providers/llm/cli/cli-inspect.ts"
 
 const FAILURES = {
@@ -33,7 +33,7 @@ export function runFailure(code: FailureCode, provider: RunProvider, cause: unkn
 }
 
 /** Thrown inside a run, which turns it into its failure record. */
-export const runError = (code: FailureCode | "APPLY_INVALID", message: string = code) => failure(message, { code })
+export const runError = (code: FailureCode | "APPLY_INVALID", message: string = code) => errorSaying(message, { code })
 
 export function assertNotCancelled(signal: AbortSignal): void {
   if (signal.aborted) throw runError("CANCELLED")

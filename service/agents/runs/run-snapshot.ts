@@ -1,6 +1,7 @@
 // A work as it was before a run, and the way back to that: after a failure, and for an undo.
 import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { ReviewNote } from "../../../contracts/review-note.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
@@ -10,7 +11,6 @@ import { safeId } from "../../base/disk/ids.ts"
 import { dataDir } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { type NoteSnapshot, restoreNoteFields } from "../../notes/agent-notes.ts"
 import { HANDOFF_FIELDS } from "../../notes/note-model.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
@@ -108,7 +108,7 @@ export async function restoreSnapshot(run: RunName, works: Works, undoneAt?: str
   const snapshot = await unlessMissing(readSnapshot(run))
   const written = await readWritten(run)
   if (undoneAt && !(snapshot && written)) {
-    throw failure("没有可以撤销的 Agent 修改", { code: "NOTHING_TO_UNDO", status: 409 })
+    throw failure("NOTHING_TO_UNDO", { status: 409 })
   }
   if (!snapshot) return false
   const restoreNotes = () => restoreNoteFields(run.jobId, snapshot.notes, undoneAt ? { undoneAt } : { from: "working" })

@@ -1,10 +1,10 @@
 // What an agent says of notes, and where it sends the user, is refused before anything begins: afterwards a compile would
 // be under way already, and a retry under the same request id would drop what was refused.
 import { join } from "node:path"
+import { errorSaying, refusal, sentenceOf } from "../../../contracts/failure.ts"
 import { type Fields, fieldsOf, isFilled, listOf } from "../../../contracts/values.ts"
 import { messageOf, readJson } from "../../base/common.ts"
-import { inputError } from "../../base/disk/mcp-paths.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import type { AgentNoteUpdate, NoteFocus } from "../../notes/note-model.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 
@@ -17,7 +17,7 @@ export async function checkNotes(jobId: string, notes?: AgentNoteUpdate[]): Prom
   const { tryAgentNotes } = await import("../../notes/agent-notes.ts")
   await tryAgentNotes(jobId, notes).catch(error => {
     if (codeOf(error)) throw error
-    throw failure(messageOf(error), { code: "NOTES_INVALID", path: "notes", cause: error })
+    throw errorSaying(messageOf(error), { code: "NOTES_INVALID", path: "notes", cause: error, ...sentenceOf(error) })
   })
 }
 
@@ -30,7 +30,8 @@ export function checkFocus({ notes = [], focus }: Handoff, boards: unknown[]): v
     const sceneId = focus?.sceneId
     if (sceneId === undefined || scenes.includes(sceneId)) continue
     const known = [...new Set(scenes)].slice(0, NAMED_SCENES).join("、")
-    throw inputError("FOCUS_INVALID", `没有 id 为 ${sceneId} 的幕；现有：${known}`, `${path}.sceneId`)
+    const params = { sceneId, known }
+    throw refusal("FOCUS_SCENE_UNKNOWN", { code: "FOCUS_INVALID", path: `${path}.sceneId`, params })
   }
 }
 

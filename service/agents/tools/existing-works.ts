@@ -1,12 +1,12 @@
 // An agent changes a work that is there, and has it compiled or exported again.
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { type ErrorKey, failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { resolveJobInput } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
 import { processingOwnerAlive } from "../../base/processes/processing-lock.ts"
 import { checkSettingsPaths } from "../../production/works/storyboard-import.ts"
@@ -30,7 +30,7 @@ const SOUND_MS = 30_000
 const REBUILD_MS = 20_000
 const LOOK_AGAIN_MS = 25
 
-export const jobBusy = (message = "任务正在处理中") => failure(message, { code: "JOB_BUSY" })
+export const jobBusy = (key: ErrorKey = "JOB_BUSY") => failure(key, { code: "JOB_BUSY" })
 
 export function isHeld({ service }: McpContext, { id, status }: JobRecord): boolean {
   return service.queued.has(id) || status === "running"
@@ -71,7 +71,7 @@ export async function changeJob<T>(context: McpContext, jobId: string, change: (
   // An imported work reads "queued" without being in any queue; one that another session has queued is registered.
   const registered = job.status === "queued" && (await readProcessRecord(jobId))
   if (isHeld(context, job) || (registered && ownerAlive(registered.owner))) {
-    throw jobBusy("任务正在处理中，请完成后再修改")
+    throw jobBusy("JOB_EDIT_BUSY")
   }
   return withSaveLock(jobId, change)
 }
@@ -134,7 +134,7 @@ async function makeAvailable(context: McpContext, jobId: string): Promise<void> 
   if (job.interruption?.code === "OWNER_DISCONNECTED") await context.service.cancel(jobId)
   if (!(await readProcessRecord(jobId))) return
   await context.service.releaseEndedTaskRegistration(jobId)
-  if (await readProcessRecord(jobId)) throw jobBusy("任务仍由另一个会话处理，请等待完成后重试")
+  if (await readProcessRecord(jobId)) throw jobBusy("JOB_OTHER_SESSION_BUSY")
 }
 
 async function applyChanges(request: Rerender): Promise<FolderMerge | undefined> {

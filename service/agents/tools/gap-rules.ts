@@ -1,6 +1,6 @@
 // What a record of a capability gap may say. It names an effect, never a person, a document or a place on the disk.
 import * as z from "zod"
-import { failure } from "../../base/messages/failure.ts"
+import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
 
 export const GAP_KINDS = ["component", "scene-code", "asset", "timing", "layout", "other"] as const
 export const GAP_GENRES = ["explainer", "fable", "product", "data", "other"] as const
@@ -44,8 +44,6 @@ const gapRecordSchema = gapInputSchema.omit({ status: true }).extend({
 export type GapInput = z.infer<typeof gapInputSchema>
 export type Gap = z.infer<typeof gapRecordSchema>
 
-export const gapError = (code: string, message: string, hint: string) => failure(message, { code, hint })
-
 export const checkedGapInput = (value: unknown): GapInput => checked(gapInputSchema, value)
 export const checkedGap = (value: unknown): Gap => checked(gapRecordSchema, value)
 
@@ -53,7 +51,7 @@ function checked<Value>(schema: z.ZodType<Value>, value: unknown): Value {
   const result = schema.safeParse(value)
   if (!result.success) {
     const hint = "检查必填字段、枚举与长度：need/description/workaround/note ≤200 字，why ≤120 字；删除多余字段。"
-    throw gapError("GAP_INVALID", "缺口记录不符合 schema", hint)
+    throw failure("GAP_INVALID", { status: 400, hint })
   }
   refusePrivateContent(result.data)
   return result.data
@@ -74,8 +72,7 @@ export function refusePrivateContent(value: unknown): void {
   if (typeof value !== "object" || value === null) return
   for (const [key, member] of Object.entries(value)) {
     refusePrivateText(key)
-    if (PRIVATE_KEY.test(key))
-      throw privateContent("缺口不能包含身份或原文内容字段", "仅保留效果、能力参数摘要和 jobId。")
+    if (PRIVATE_KEY.test(key)) throw privateContent("GAP_PRIVATE_FIELD", "仅保留效果、能力参数摘要和 jobId。")
     refusePrivateContent(member)
   }
 }
@@ -83,11 +80,11 @@ export function refusePrivateContent(value: unknown): void {
 function refusePrivateText(text: string): void {
   if (PATHS.some(path => path.test(text))) {
     const hint = "删除路径、用户名和素材位置；关联作品只填写 jobId，用自己的话概括效果。"
-    throw privateContent("缺口不能包含绝对路径", hint)
+    throw privateContent("GAP_PRIVATE_PATH", hint)
   }
   if (text.split(/\r\n|[\r\n\u2028\u2029]/).length > MAX_LINES) {
-    throw privateContent("缺口摘要不能超过三行", "压缩为一句效果描述，不粘贴文档正文。")
+    throw privateContent("GAP_TOO_MANY_LINES", "压缩为一句效果描述，不粘贴文档正文。")
   }
 }
 
-const privateContent = (message: string, hint: string) => gapError("GAP_PRIVATE_CONTENT", message, hint)
+const privateContent = (key: ErrorKey, hint: string) => refusal(key, { code: "GAP_PRIVATE_CONTENT", hint })

@@ -2,6 +2,7 @@
 import { randomBytes } from "node:crypto"
 import { lstat, mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { dataDir } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
@@ -13,7 +14,6 @@ import {
   GAP_KINDS,
   GAP_STATUSES,
   type Gap,
-  gapError,
   refusePrivateContent,
 } from "./gap-rules.ts"
 
@@ -69,7 +69,7 @@ function filterOf({ status, kind, since }: GapFilters): (record: Gap) => boolean
     !Number.isNaN(from)
   if (!isValid) {
     const hint = `status 使用 open/planned/done/wontfix；kind 使用 ${GAP_KINDS.join("/")}；since 使用 ISO 日期。`
-    throw gapError("GAP_INVALID", "缺口筛选条件无效", hint)
+    throw refusal("GAP_FILTER_INVALID", { code: "GAP_INVALID", hint })
   }
   return record =>
     (!status || record.status === status) &&
@@ -81,18 +81,21 @@ function filterOf({ status, kind, since }: GapFilters): (record: Gap) => boolean
 async function readGap(id: string): Promise<Gap | null> {
   checkId(id)
   if (!(await lstat(recordFile(id))).isFile()) {
-    throw gapError("GAP_STORAGE_FAILED", "缺口文件类型无效", "使用本机普通 JSON 文件，不能使用符号链接。")
+    throw refusal("GAP_FILE_NOT_PLAIN", {
+      code: "GAP_STORAGE_FAILED",
+      hint: "使用本机普通 JSON 文件，不能使用符号链接。",
+    })
   }
   const stored = JSON.parse(await readFile(recordFile(id), "utf8"))
   if (isRecord(stored?.missing) && "level" in stored.missing) return null
   const record = checkedGap(stored)
-  if (record.id !== id) throw gapError("GAP_INVALID", "缺口文件与编号不一致", "恢复该记录原有编号后再读取。")
+  if (record.id !== id) throw refusal("GAP_ID_MISMATCH", { code: "GAP_INVALID", hint: "恢复该记录原有编号后再读取。" })
   return record
 }
 
 function checkId(id: unknown): void {
   if (typeof id === "string" && GAP_ID_PATTERN.test(id)) return
-  throw gapError("GAP_INVALID", "缺口编号无效", "使用 list 返回的 gap 编号。")
+  throw refusal("GAP_ID_INVALID", { code: "GAP_INVALID", hint: "使用 list 返回的 gap 编号。" })
 }
 
 export function gapSummary({ id, createdAt, need, missing: { kind, name }, context: { genre }, status }: Gap) {
@@ -119,7 +122,7 @@ function aggregate(records: Gap[]) {
 /** Never overwrites a file. */
 export async function exportGaps(name: unknown): Promise<{ count: number; jsonFile: string; markdownFile: string }> {
   if (typeof name !== "string" || !name.trim() || name.includes("\0")) {
-    throw gapError("GAP_INVALID", "缺少导出文件名", "使用 gaps export <file.json>。")
+    throw refusal("GAP_EXPORT_NAME_MISSING", { code: "GAP_INVALID", hint: "使用 gaps export <file.json>。" })
   }
   const jsonFile = /\.json$/i.test(name) ? name : `${name}.json`
   const markdownFile = jsonFile.replace(/\.json$/i, ".md")
@@ -154,10 +157,10 @@ function markdownOf({ total, byKind, byGenre, topNames, recent }: GapAggregate):
 export async function resolveGap(id: string, { status, note }: { status?: string; note?: string } = {}): Promise<Gap> {
   checkId(id)
   if (status === "open" || !isOneOf(GAP_STATUSES, status)) {
-    throw gapError("GAP_INVALID", "缺口处理状态无效", "选择 planned、done 或 wontfix。")
+    throw refusal("GAP_STATUS_INVALID", { code: "GAP_INVALID", hint: "选择 planned、done 或 wontfix。" })
   }
   const record = (await listGaps()).find(gap => gap.id === id)
-  if (!record) throw gapError("GAP_NOT_FOUND", "缺口不存在", "先用 gaps list 查看缺口编号。")
+  if (!record) throw failure("GAP_NOT_FOUND", { status: 404, hint: "先用 gaps list 查看缺口编号。" })
   const updated = checkedGap({ ...record, status, ...(note !== undefined && { note }) })
   const pending = `${recordFile(id)}.${randomBytes(6).toString("hex")}.pending`
   return guarded(async () => {
@@ -188,7 +191,7 @@ async function refuseLinkedFolder(hint: string): Promise<void> {
   const entry = await lstat(gapsDir()).catch(error => {
     if (codeOf(error) !== "ENOENT") throw error
   })
-  if (entry?.isSymbolicLink()) throw gapError("GAP_STORAGE_FAILED", "缺口目录不能是符号链接", hint)
+  if (entry?.isSymbolicLink()) throw refusal("GAP_FOLDER_LINKED", { code: "GAP_STORAGE_FAILED", hint })
 }
 
 /** The system's own errors name the file, and no message about a gap may. */
@@ -197,6 +200,6 @@ async function guarded<Result>(operation: () => Promise<Result>): Promise<Result
     return await operation()
   } catch (error) {
     if (codeOf(error)?.startsWith("GAP_")) throw error
-    throw gapError("GAP_STORAGE_FAILED", "本机缺口文件操作失败", "检查数据目录权限、文件是否存在以及磁盘空间后重试。")
+    throw failure("GAP_STORAGE_FAILED", { status: 500, hint: "检查数据目录权限、文件是否存在以及磁盘空间后重试。" })
   }
 }

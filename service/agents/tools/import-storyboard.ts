@@ -1,8 +1,9 @@
 // Checks or saves a storyboard, and records what an agent says about notes. Nothing is compiled here.
 import * as z from "zod"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
-import { inputError, workspaceTree } from "../../base/disk/mcp-paths.ts"
+import { workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { codeDirNarrationSeed } from "../../narration/seeds/code-dir-seed.ts"
@@ -67,8 +68,7 @@ const codeOnly = (files: Record<string, string>) =>
   Object.fromEntries(Object.entries(files).filter(([name]) => name.endsWith(".tsx") || name === "storyboard.json"))
 
 function noStoryboard(): never {
-  const message = "需要 storyboard；codeDir 里的 storyboard.json 只有 make_video 会读取"
-  throw inputError("STORYBOARD_REQUIRED", message, "storyboard")
+  throw refusal("STORYBOARD_ARGUMENT_REQUIRED", { code: "STORYBOARD_REQUIRED", path: "storyboard" })
 }
 
 async function importStoryboard(context: McpContext, args: Arguments) {
@@ -76,7 +76,7 @@ async function importStoryboard(context: McpContext, args: Arguments) {
   if (external) return importExternal(context, args, external)
   const isHandoff = anyGiven(notes, focus)
   if (isHandoff && (jobId === undefined || dryRun)) {
-    throw inputError("HANDOFF_INPUT", "notes 与 focus 需要 jobId，且不能与 dryRun 同用", notes ? "notes" : "focus")
+    throw refusal("HANDOFF_WORK_REQUIRED", { code: "HANDOFF_INPUT", path: notes ? "notes" : "focus" })
   }
   if (dryRun) return actionableBody(await check(args).catch(refusedCheck))
   if (jobId === undefined) return importNew(context, args)
@@ -92,7 +92,7 @@ async function importStoryboard(context: McpContext, args: Arguments) {
 async function importExternal(context: McpContext, args: Arguments, external: Fields) {
   const { storyboard, sourceText, codeDir, jobId, notes, focus, settings = {} } = args
   if (anyGiven(storyboard, sourceText, codeDir, jobId, notes, focus)) {
-    throw inputError("EXTERNAL_INPUT", "external 不能与分镜、文档、jobId 或批注同用", "external")
+    throw failure("EXTERNAL_INPUT", { path: "external", status: 400 })
   }
   if (args.dryRun) return context.externalRemotion.inspectExternalRemotion(external)
   const view = await createExternal(context, external, settings, args.requestId)

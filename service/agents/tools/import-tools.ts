@@ -2,9 +2,10 @@
 
 import { basename } from "node:path"
 import * as z from "zod"
+import { failure } from "../../../contracts/failure.ts"
 import { hexColorSchema } from "../../../contracts/keys.ts"
 import type { PresentedAsset } from "../../../contracts/library-asset.ts"
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { type McpContext, type McpTools, tool } from "../mcp/mcp-tool.ts"
 import { gapInputSchema, gapSummary, listGaps, recordGap } from "./gaps.ts"
 import { importStoryboardTool } from "./import-storyboard.ts"
@@ -73,7 +74,7 @@ the records.`,
 
 async function importAsset({ filePath, icon, color, sourceUrl, fps = 30, ...metadata }: z.output<typeof assetSchema>) {
   if ((filePath === undefined) === (icon === undefined)) {
-    throw inputError("ASSET_INPUT", "filePath 与 icon 必须且只能提供一个")
+    throw failure("ASSET_INPUT", { status: 400 })
   }
   await workspacePath("public/assets", { mustExist: false })
   const { adoptLibraryAsset, importLibraryAsset } = await library()

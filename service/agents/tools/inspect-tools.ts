@@ -3,12 +3,13 @@
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 import * as z from "zod"
+import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { messageOf } from "../../base/common.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { exclusive } from "../../base/processes/processing-lock.ts"
 import type { MachineChecks } from "../../production/review/review-record.ts"
 import { checkJobSource } from "../../workspace/jobs/job-source.ts"
@@ -133,7 +134,7 @@ async function reviewFilm(context: McpContext, jobId: string) {
   if (isHeld(context, job)) throw jobBusy()
   if (job.status !== "done") {
     const nextActions = [{ tool: "make_video", arguments: { jobId, export: true } }]
-    throw failure("请先完成视频制作再审片", { code: "JOB_NOT_READY", nextActions })
+    throw failure("JOB_NOT_READY", { nextActions })
   }
   const { reviewRender } = await import("../../production/review/film-review-run.ts")
   const { contactSheet, machineChecks: checks, review } = await exclusive(() => reviewRender(jobId))

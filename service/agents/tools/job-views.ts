@@ -1,6 +1,7 @@
 // A work as agents read it. The views change nothing, and never claim a check that is not on record.
 import { lstat, readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { CompilationSummary, FilmReport } from "../../../contracts/job-reports.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
@@ -8,9 +9,9 @@ import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { externalSourceView } from "../../outside/source-state.ts"
 import { compilationSummary } from "../../production/compilation-summary.ts"
 import { estimateProduction, estimateWorkload } from "../../production/estimates/estimate.ts"
@@ -32,17 +33,19 @@ const COMPILE_REPORT = "compile-report.json"
 const reportInShort = ({ warnings, paramWarnings }: FilmReport) => ({ warnings, paramWarnings })
 
 export async function checkedJob(id: unknown): Promise<JobRecord> {
-  if (typeof id !== "string" || !WORK_ID_PATTERN.test(id)) throw inputError("INVALID_JOB_ID", "无效的任务编号", "jobId")
+  if (typeof id !== "string" || !WORK_ID_PATTERN.test(id)) {
+    throw failure("INVALID_JOB_ID", { path: "jobId", status: 400 })
+  }
   try {
     await workspacePath(`jobs/${id}/job.json`)
   } catch (error) {
     // The second code comes of a workspace that has not been made yet.
     if (codeOf(error) !== "FILE_NOT_FOUND" && codeOf(error) !== "ENOENT") throw error
-    throw inputError("JOB_NOT_FOUND", `找不到任务 ${id}，用 get_job 不带参数或工作台作品列表查看现有任务`, "jobId")
+    throw refusal("JOB_ID_UNKNOWN", { code: "JOB_NOT_FOUND", path: "jobId", status: 404, params: { id } })
   }
   return getJob(id).catch(cause => {
     if (codeOf(cause)) throw cause
-    throw failure(`jobs/${id}/job.json 已损坏`, { code: "JOB_RECORD_INVALID", path: "jobId", cause })
+    throw failure("JOB_RECORD_INVALID", { path: "jobId", params: { id }, cause })
   })
 }
 

@@ -1,9 +1,9 @@
 // The one tool through which an agent opens, creates, compiles and exports a work.
 import { isDeepStrictEqual } from "node:util"
 import * as z from "zod"
+import { type ErrorKey, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { type Fields, fieldsOf } from "../../../contracts/values.ts"
-import { inputError } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { previewTrace } from "../../base/processes/preview-trace.ts"
 import { voiceOfFolder } from "../../narration/seeds/code-dir-seed.ts"
@@ -87,7 +87,8 @@ export function makeVideoTools(context: McpContext): McpTools {
   return { make_video: tool({ description: description(), schema, readOnly: false, run }) }
 }
 
-const wrongInput = (message: string, path?: string) => inputError("MAKE_VIDEO_INPUT", message, path)
+const wrongInput = (key: ErrorKey, path = "") =>
+  refusal(key, { code: "MAKE_VIDEO_INPUT", path, params: { field: path } })
 
 async function makeVideo(context: McpContext, args: Arguments): Promise<Submitted> {
   const { briefId, jobId, notes, focus, waitMs, waitFor } = args
@@ -132,14 +133,16 @@ function checkCombination(args: Arguments): void {
   const { external, videoFilePath, jobId, storyboard, codeDir, filePath, text, sourceText } = args
   const hasOwnSource = anyGiven(jobId, storyboard, codeDir, filePath, text)
   if (external && (hasOwnSource || anyGiven(videoFilePath, sourceText))) {
-    throw wrongInput("external 不能与其他作品来源同用", "external")
+    throw wrongInput("MAKE_VIDEO_SOURCE_ALONE", "external")
   }
   if (videoFilePath !== undefined && hasOwnSource) {
-    throw wrongInput("videoFilePath 不能与其他作品来源同用", "videoFilePath")
+    throw wrongInput("MAKE_VIDEO_SOURCE_ALONE", "videoFilePath")
   }
-  if (args.notes && jobId === undefined) throw inputError("HANDOFF_INPUT", "notes 只能配合 jobId 使用", "notes")
+  if (args.notes && jobId === undefined) {
+    throw refusal("NOTES_WORK_REQUIRED", { code: "HANDOFF_INPUT", path: "notes" })
+  }
   if (args.export !== undefined && args.export === args.compileOnly) {
-    throw wrongInput("export 与 compileOnly 相互矛盾：导出传 export:true，只编译不传或传 compileOnly:true", "export")
+    throw wrongInput("MAKE_VIDEO_EXPORT_UNCLEAR", "export")
   }
 }
 
@@ -155,9 +158,7 @@ async function readRequest(args: Arguments, compileOnly: boolean, beforeRef: str
 
   const sources = [jobId ?? storyboard, filePath ?? text, args.videoFilePath, args.external]
   if (sources.filter(source => source !== undefined).length !== 1) {
-    throw wrongInput(
-      "提供 external、jobId、storyboard、含 storyboard.json 的 codeDir 或 filePath/text；作品来源只能选一种",
-    )
+    throw wrongInput("MAKE_VIDEO_INPUT")
   }
   return {
     ...args,

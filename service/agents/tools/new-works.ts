@@ -1,9 +1,9 @@
 // The ways in which an agent brings a new work into being.
 import { readFile } from "node:fs/promises"
+import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
-import { inputError } from "../../base/disk/mcp-paths.ts"
 import { createVideoFileJob } from "../../opening/video-file-job.ts"
 import { inspectVideoFile } from "../../outside/video-file.ts"
 import { describeBoundary } from "../../privacy/boundary.ts"
@@ -77,7 +77,7 @@ export async function createDocument(
   const content = { kind: "make-document", filePath, text, settings, compileOnly, fileContent }
   const submitted = await submitWork(context, requestId, content, async () => {
     if ((file === undefined) === (text === undefined)) {
-      throw inputError("DOCUMENT_INPUT_REQUIRED", "filePath 和 text 必须且只能提供一个")
+      throw failure("DOCUMENT_INPUT_REQUIRED", { status: 400 })
     }
     const resolved = await newWorkSettings(settings)
     return file ? createJob(file, resolved) : createTextJob({ text: text! }, resolved)

@@ -2,10 +2,11 @@
 import { randomUUID } from "node:crypto"
 import { copyFile, mkdir, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
 import { listOf } from "../../../contracts/values.ts"
-import { inputError, isPathBelow, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { isPathBelow, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { currentProject } from "../../opening/current-project.ts"
 import { previewSourcePath } from "../../opening/play-link.ts"
 import { previewJobAt, previewJobText, renderJobFrame } from "../../render/stills/preview-frames.ts"
@@ -50,20 +51,20 @@ async function answerFor(input: PreviewInput): Promise<Answer> {
   const startedAt = performance.now()
   const { jobId, module, text, atSeconds } = input
   const gives = (fields: readonly (keyof PreviewInput)[]) => fields.some(field => input[field] !== undefined)
-  const refusal = (message: string) => inputError("PREVIEW_INPUT", message)
+  const wrongInput = (key: ErrorKey) => refusal(key, { code: "PREVIEW_INPUT" })
 
-  if (!jobId && !module) throw refusal("提供 jobId 或 module")
+  if (!jobId && !module) throw wrongInput("PREVIEW_SUBJECT_REQUIRED")
   if (text !== undefined) {
-    if (!jobId || gives(["atSeconds", ...OF_A_SCENE])) throw refusal("text 只配合 jobId 使用，不能与 atSeconds 同时给")
+    if (!jobId || gives(["atSeconds", ...OF_A_SCENE])) throw wrongInput("PREVIEW_TEXT_ALONE")
     const { notes } = await restingJob(jobId)
     return { ...(await previewJobText({ jobId, text })), ...notes }
   }
   if (atSeconds !== undefined) {
-    if (!jobId || gives(OF_A_SCENE)) throw refusal("atSeconds 只配合 jobId 使用")
+    if (!jobId || gives(OF_A_SCENE)) throw wrongInput("PREVIEW_SECOND_ALONE")
     const { job, notes } = await restingJob(jobId)
     return { ...(await previewSecond(job, atSeconds)), ...notes }
   }
-  if (jobId && gives(OF_A_MODULE)) throw refusal("jobId 模式使用已保存的代码、参数与画幅")
+  if (jobId && gives(OF_A_MODULE)) throw wrongInput("PREVIEW_WORK_ALONE")
   if (module !== undefined) checkModuleName(module)
   const subject = jobId
     ? await workSubject((await restingJob(jobId)).job, module)
@@ -76,7 +77,7 @@ async function restingJob(jobId: string) {
   await checkedJob(jobId)
   // Of a project that the agent has just edited, it means the picture after the edit.
   const { job, warning } = await currentProject(jobId, REBUILD_MS)
-  if (job.status === "running") throw inputError("JOB_BUSY", "任务正在处理中", "jobId")
+  if (job.status === "running") throw failure("JOB_BUSY", { path: "jobId" })
   return { job, notes: warning && { warnings: [warning] } }
 }
 
@@ -90,10 +91,10 @@ async function previewFrame(subject: PreviewSubject, input: PreviewInput, elapse
   const { frame = DEFAULT_FRAME } = input
   const { module, sourceFile, packageDir, scene, timing } = subject
   if (frame >= scene.durationInFrames) {
-    throw inputError("PREVIEW_FRAME", `frame 必须小于 ${scene.durationInFrames}`, "frame")
+    throw failure("PREVIEW_FRAME", { path: "frame", status: 400, params: { count: scene.durationInFrames } })
   }
   const source = await readFile(sourceFile, "utf8").catch(() => {
-    throw inputError("CODE_MODULE_MISSING", "幕代码文件不可读", "module")
+    throw failure("CODE_MODULE_MISSING", { path: "module", status: 400 })
   })
   const compiled = await compileSceneCode(source, { fileName: `${module}.tsx`, packageDir })
   if (!compiled.ok) return { ok: false, diagnostics: compiled.diagnostics.map(advised), elapsedMs: elapsedMs() }
@@ -131,7 +132,7 @@ async function stageScene({ scene, film }: PreviewSubject, compiled: CompiledSce
   const { id, publicRoot, sentences = [] } = stage
   const placeFor = async (name: string) => {
     const file = join(publicRoot, name)
-    if (!isPathBelow(publicRoot, file)) throw inputError("PATH_OUTSIDE_WORKSPACE", "只允许访问当前工作区内的路径")
+    if (!isPathBelow(publicRoot, file)) throw failure("PATH_OUTSIDE_WORKSPACE")
     await mkdir(dirname(file), { recursive: true })
     return file
   }

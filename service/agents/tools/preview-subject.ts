@@ -1,13 +1,14 @@
 // The one scene that a preview draws, and the film around it.
 import { join } from "node:path"
 import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/components.ts"
+import { refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
 import type { Storyboard } from "../../../contracts/storyboard.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { renderBoard, sceneSentences } from "../../scenes/board/render-board.ts"
@@ -41,7 +42,7 @@ const SYNTHETIC_FRAMES = 90
 
 export function checkModuleName(module: unknown): asserts module is string {
   if (typeof module === "string" && SCENE_CODE_MODULE_PATTERN.test(module)) return
-  throw inputError("CODE_MODULE_INVALID", "module 只能用小写字母、数字与连字符，不带 .tsx", "module")
+  throw refusal("CODE_MODULE_NAME_INVALID", { code: "CODE_MODULE_INVALID", path: "module" })
 }
 
 const narrationIn = (props?: Fields): string => (typeof props?.narration === "string" ? props.narration : "")
@@ -82,7 +83,7 @@ export async function workSubject(job: JobRecord, wanted?: string): Promise<Prev
   const dir = await workspacePath(`jobs/${job.id}`)
   const board = await readJson<Storyboard>(await workspacePath(join(dir, "storyboard.json")))
   const authored = board.scenes.find(scene => isSceneCode(scene) && (!wanted || paramsOf(scene)?.module === wanted))
-  if (!authored) throw inputError("CODE_MODULE_MISSING", "任务中没有对应的 scene.code 幕", "module")
+  if (!authored) throw refusal("CODE_SCENE_UNKNOWN", { code: "CODE_MODULE_MISSING", path: "module" })
   const module = paramsOf(authored)?.module
   checkModuleName(module)
   const sourceFile = await workspacePath(join(dir, "scenes", `${module}.tsx`), { field: "module" })

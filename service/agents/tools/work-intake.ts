@@ -1,10 +1,11 @@
 // What comes with a submission: settings, a code folder, scene modules.
 import { join } from "node:path"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { inputError, workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
+import { workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { sceneModuleLookup } from "../../scenes/catalog/catalog.ts"
 import { importSceneCodeFiles, type SceneCodeImport } from "../../scenes/compile/code-import.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
@@ -21,19 +22,20 @@ export async function savedStoryboard(jobId: string): Promise<unknown> {
   const file = await workspacePath(join(jobPath(jobId), "storyboard.json"), { field: "storyboard" })
   return readJson(file).catch(error => {
     if (!(error instanceof SyntaxError)) throw error
-    throw inputError("JSON_INVALID", `jobs/${jobId}/storyboard.json 不是有效 JSON：${error.message}`, "storyboard")
+    const params = { file: `jobs/${jobId}/storyboard.json`, reason: error.message }
+    throw refusal("JSON_FILE_INVALID", { code: "JSON_INVALID", path: "storyboard", params })
   })
 }
 
 export async function codeFolder(codeDir: string): Promise<string> {
   const folder = await workspacePath(codeDir, { field: "codeDir" })
-  if (await isFile(folder)) throw inputError("NOT_A_FOLDER", "codeDir 需要是文件夹，不是其中的文件", "codeDir")
+  if (await isFile(folder)) throw failure("NOT_A_FOLDER", { path: "codeDir", status: 400 })
   return folder
 }
 
 export async function workspaceFile(filePath: string): Promise<string> {
   const file = await workspacePath(filePath)
-  if (!(await isFile(file))) throw inputError("NOT_A_FILE", "filePath 需要是普通文件", "filePath")
+  if (!(await isFile(file))) throw failure("NOT_A_FILE", { path: "filePath", status: 400 })
   return file
 }
 
@@ -49,7 +51,8 @@ export async function sceneFiles(storyboard: unknown, codeDir?: string, jobId?: 
 /** The call's own settings over those of the code folder, each completed against what lies under it. */
 export function layeredSettings(base: Fields, ofFolder: unknown, own: Fields): Fields {
   if (ofFolder !== undefined && !isRecord(ofFolder)) {
-    throw inputError("SETTINGS_INVALID", "settings.json 需要是对象", "codeDir.settings.json")
+    const details = { code: "SETTINGS_INVALID", path: "codeDir.settings.json" }
+    throw refusal("FIELD_NOT_RECORD", { ...details, params: { field: "settings.json" } })
   }
   const local = normalizeSettingsPatch(base, ofFolder)
   return { ...local, ...normalizeSettingsPatch({ ...base, ...local }, own) }

@@ -9,16 +9,11 @@ import fastifyStatic from "@fastify/static"
 import type { FSWatcher } from "chokidar"
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest, type HTTPMethods } from "fastify"
 import { WORKBENCH_PORT } from "../../../contracts/app-constants.ts"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import { routes } from "../../../contracts/routes.ts"
 import { fieldsOf } from "../../../contracts/values.ts"
 import { appDir, dataDir, inboxDir, uploadsDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
-import {
-  httpErrorResponse,
-  invalidRequestMessage,
-  type RouteResult,
-  workbenchResponseBody,
-} from "../../base/messages/route-results.ts"
+import { httpErrorResponse, type RouteResult, workbenchResponseBody } from "../../base/messages/route-results.ts"
 import { cleanupWorkbenchEndpoint, writeWorkbenchEndpoint } from "../../base/workbench-endpoint.ts"
 import { tidyTemporaryFiles } from "../../opening/temporary-files.ts"
 import { recoverInterruptedTasks } from "../../tasks/interrupted-tasks.ts"
@@ -74,9 +69,7 @@ async function restOf(request: IncomingMessage): Promise<void> {
 function readable(error: unknown): unknown {
   const { code, expose, statusCode } = fieldsOf(error)
   if (!String(code).startsWith("FST_") && !expose) return withInputStatus(error)
-  const isTooLarge = statusCode === 413
-  const message = isTooLarge ? "请求内容不能超过 20 MB" : invalidRequestMessage
-  return { status: statusCode ?? 400, code: isTooLarge ? "REQUEST_TOO_LARGE" : "INVALID_REQUEST", message }
+  return failure(statusCode === 413 ? "REQUEST_TOO_LARGE" : "INVALID_REQUEST", { status: Number(statusCode ?? 400) })
 }
 
 /** `streams`: the answers that never end by themselves. */
@@ -104,7 +97,7 @@ async function createApp(handlers: RouteHandlers, streams: Set<ServerResponse>):
     try {
       done(null, text === "" ? {} : JSON.parse(text as string))
     } catch {
-      done(failure(invalidRequestMessage, { status: 400 }))
+      done(refusal("INVALID_REQUEST"))
     }
   })
   await app.register(fastifyMultipart)

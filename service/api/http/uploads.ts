@@ -5,10 +5,9 @@ import { mkdir, rm } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import type { FastifyRequest } from "fastify"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { uploadsDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
-import { invalidRequestMessage } from "../../base/messages/route-results.ts"
 import { noteUnfinished } from "../../base/processes/unfinished.ts"
 import type { Upload } from "../routes/route-input.ts"
 
@@ -44,10 +43,7 @@ export async function readForm(request: FastifyRequest, isBatch: boolean, stored
       // A browser sends a field without a chosen file as a file without a name.
       const isExpected = part.filename && part.fieldname === (isBatch ? "files" : "file")
       if (isExpected && files.length === (isBatch ? MAX_BATCH : 1)) {
-        refused ??= failure(isBatch ? "批量投递请选择 2～20 篇文档" : "一次只能上传一个文件", {
-          code: "LIMIT_FILE_COUNT",
-          status: 400,
-        })
+        refused ??= refusal(isBatch ? "BATCH_FILE_COUNT" : "UPLOAD_SINGLE_FILE", { code: "LIMIT_FILE_COUNT" })
       }
       if (refused || !isExpected) {
         part.file.resume()
@@ -56,12 +52,12 @@ export async function readForm(request: FastifyRequest, isBatch: boolean, stored
       const path = await newFile(part.filename, stored)
       await pipeline(part.file, createWriteStream(path, { flags: "wx" }))
       files.push({ path, originalname: part.filename })
-      if (part.file.truncated) refused = failure("文件不能超过 80 MB", { code: "LIMIT_FILE_SIZE", status: 413 })
+      if (part.file.truncated) refused = failure("LIMIT_FILE_SIZE", { status: 413 })
     }
   } catch (error) {
     // As after a full disk: what is left of this form would stand before the next request on the connection.
     request.raw.unpipe().resume()
-    throw isMalformed(error) ? failure(invalidRequestMessage, { code: "INVALID_REQUEST", status: 400 }) : error
+    throw isMalformed(error) ? failure("INVALID_REQUEST", { status: 400 }) : error
   }
   if (refused) throw refused
   return { body: { ...body }, file: files[0], files }

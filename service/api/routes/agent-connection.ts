@@ -1,7 +1,7 @@
 // Installing an agent tool and signing in to one, as streams of what the tool says. One of the two at a time.
 
 import { messageOf } from "../../base/common.ts"
-import { type RouteResult, refuse } from "../../base/messages/route-results.ts"
+import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import type { FlowResult } from "../../providers/llm/cli/cli-flow.ts"
 import { type InstallOptions, installDefinition, startCliInstall } from "../../providers/llm/cli/cli-install.ts"
 import { type LoginOptions, loginDefinition, startCliLogin } from "../../providers/llm/cli/cli-login.ts"
@@ -65,7 +65,7 @@ export function agentConnectionRoutes(steps: Partial<AgentConnectionSteps> = {})
   async function install({ body }: RouteInput) {
     const provider = body?.provider
     await operations.installDefinition(provider, body?.confirmed)
-    if (active) return refuse(409, "请先完成或取消当前连接流程")
+    if (active) return refused("LOGIN_FLOW_ACTIVE", { status: 409 })
     return begin({ kind: "install", provider }, async ({ cancel }, send) => {
       const onOutput = (text: string) => send({ type: "output", text })
       const started = await operations.startCliInstall(provider, { confirmed: true, signal: cancel.signal, onOutput })
@@ -76,7 +76,7 @@ export function agentConnectionRoutes(steps: Partial<AgentConnectionSteps> = {})
   async function login({ body }: RouteInput) {
     const provider = body?.provider
     await operations.loginDefinition(provider)
-    if (active) return refuse(409, "已有连接流程，请先完成或取消")
+    if (active) return refused("LOGIN_FLOW_OCCUPIED", { status: 409 })
     return begin({ kind: "login", provider }, async (flow, send) => {
       send({ type: "output", text: "请按 CLI 提示完成授权；凭证仅由 CLI 管理。\n" })
       const started = await operations.startCliLogin(provider, {
@@ -91,14 +91,14 @@ export function agentConnectionRoutes(steps: Partial<AgentConnectionSteps> = {})
 
   function installInput({ body }: RouteInput): RouteResult {
     const isRunning = active?.kind === "install" && active.provider === body?.provider
-    if (!isRunning || body.action !== "cancel") return refuse(409, "没有等待交互的登录流程")
+    if (!isRunning || body.action !== "cancel") return refused("LOGIN_FLOW_MISSING", { status: 409 })
     active!.cancel.abort()
     return accepted
   }
 
   async function loginInput({ body }: RouteInput): Promise<RouteResult> {
     const isWaiting = active?.kind === "login" && active.input && active.provider === body?.provider
-    if (!isWaiting) return refuse(409, "没有等待交互的登录流程")
+    if (!isWaiting) return refused("LOGIN_FLOW_MISSING", { status: 409 })
     if (body.action === "finish") await active!.finish?.()
     else await active!.input!(body.text)
     return accepted

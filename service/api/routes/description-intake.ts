@@ -3,11 +3,12 @@
 import { randomBytes } from "node:crypto"
 import { extname } from "node:path"
 import { isStoryboardValidationFailure } from "../../../contracts/environment-errors.ts"
+import { refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { ASPECT_SIZES, MUSIC_DUCK_DB } from "../../../contracts/settings.ts"
 import { readJson } from "../../base/common.ts"
 import { configFile } from "../../base/disk/paths.ts"
-import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
+import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import { isBusy, processingOwnerAlive } from "../../base/processes/processing-lock.ts"
 import { asDocument } from "../../base/processes/unfinished.ts"
 import { supportedExtensions } from "../../documents/document-text.ts"
@@ -69,7 +70,7 @@ export function createDescriptionIntake({ pending, enqueue }: IntakeQueue) {
     const receivedAt = Date.now()
     submissions++
     try {
-      if (await isBlocked()) return refuse(409, "另一个本地会话正在制作视频，请完成后再提交")
+      if (await isBlocked()) return refused("DESCRIPTION_SUBMIT_BUSY", { status: 409 })
       const request = await readRequest(body, file)
       const saved = await untilWhole(async () => {
         const job = await createDescribedJob(request)
@@ -87,9 +88,9 @@ export function createDescriptionIntake({ pending, enqueue }: IntakeQueue) {
   }
 
   async function repair(id: string, body: Fields = {}): Promise<RouteResult> {
-    if (await isBlocked()) return refuse(409, "另一个本地会话正在制作视频，请完成后再修复")
+    if (await isBlocked()) return refused("DESCRIPTION_REPAIR_BUSY", { status: 409 })
     if (!isRepairable(await getJob(id))) {
-      return refuse(400, "当前任务不能继续修复；每支视频最多修复两轮，请修改描述后重新提交")
+      return refused("DESCRIPTION_REPAIR_UNAVAILABLE")
     }
     await enqueue(id, { fromStoryboard: false, compileOnly: isCompileOnly(body.compileOnly ?? true) })
     return { status: 202, body: { ok: true, jobId: id } }
@@ -125,19 +126,19 @@ interface DescriptionRequest {
 /** Refuses before anything is created. */
 async function readRequest(body: Fields, file?: Upload): Promise<DescriptionRequest> {
   const brief = body.briefId ? await getBrief(body.briefId) : undefined
-  if (brief && file) throw refusal("请选择简报原文或新附件，不要同时提交")
+  if (brief && file) throw refusal("DESCRIPTION_SOURCE_CONFLICT")
   const document = file ?? (brief && briefDocument(brief))
   const description = typeof body.description === "string" ? body.description.trim() : ""
-  if (!description || lengthOf(description) > MAX_DESCRIPTION) throw refusal("请用1～200字描述想做的视频")
+  if (!description || lengthOf(description) > MAX_DESCRIPTION) throw refusal("DESCRIPTION_REQUIRED")
 
   const saved: Fields = await getSettings()
   const review = chosenReview(body, saved)
   const genre: Fields = await chosenGenre(body.genre, saved.defaultGenre, brief?.source.text || description)
   const targetSeconds = Number(body.targetSeconds || 60)
-  if (!LENGTHS.includes(targetSeconds)) throw refusal("目标时长请选择30、60、90或120秒")
+  if (!LENGTHS.includes(targetSeconds)) throw refusal("DESCRIPTION_LENGTH_INVALID")
   const aspectPreset = body.aspectRatio ?? "16:9"
   const frame = FRAMES.get(aspectPreset)
-  if (!frame) throw refusal("画幅请选择横屏、竖屏或方形")
+  if (!frame) throw refusal("DESCRIPTION_FRAME_INVALID")
   checkProviders(saved)
   if (document) checkDocument(document.originalname)
 
@@ -165,7 +166,7 @@ function briefDocument({ source }: Brief): Upload | undefined {
 function chosenReview(body: Fields, saved: Fields): string {
   if (body.review !== undefined) {
     if (["off", "auto", "strict"].includes(body.review)) return body.review
-    throw refusal("审片请选择关闭、自动或严格", { code: "SETTINGS_INVALID", path: "settings.review" })
+    throw refusal("DESCRIPTION_REVIEW_INVALID", { code: "SETTINGS_INVALID", path: "settings.review" })
   }
   const isUntouched = !saved.reviewConfigured && (!saved.review || saved.review === "off")
   return isUntouched ? "auto" : saved.review
@@ -180,15 +181,15 @@ async function chosenGenre(asked: string | undefined, savedDefault: string | und
 
 function checkProviders({ llm, tts }: Fields): void {
   const drafting = llm?.provider ?? (llm?.preset ? "openai-compatible" : "codex-cli")
-  if (!DRAFTING.includes(drafting)) throw refusal("一句话入口请先选择 Codex、Claude 或 API 编稿预设")
+  if (!DRAFTING.includes(drafting)) throw refusal("DESCRIPTION_PROVIDER_REQUIRED")
   const voice = tts?.engine ?? tts?.provider
-  if (voice && !LOCAL_VOICES.includes(voice)) throw refusal("一句话入口需要先选择本机配音引擎")
+  if (voice && !LOCAL_VOICES.includes(voice)) throw refusal("DESCRIPTION_VOICE_REQUIRED")
 }
 
 function checkDocument(name: string): void {
   assertWorkbenchDocument(name)
   if (!supportedExtensions.includes(extname(name).toLowerCase())) {
-    throw refusal("附件支持 PDF、Word、Markdown、TXT 或 HTML")
+    throw refusal("DESCRIPTION_ATTACHMENT_UNSUPPORTED")
   }
 }
 

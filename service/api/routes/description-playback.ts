@@ -1,11 +1,12 @@
 // How long the user waited for the first picture of a described video.
 import { join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { FilmReport } from "../../../contracts/job-reports.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
-import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
+import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 
 const MAX_ELAPSED = 86_400
@@ -14,13 +15,13 @@ const MAX_ELAPSED = 86_400
 export async function recordDescriptionPlayable(id: string, body: Fields = {}): Promise<RouteResult> {
   const elapsed = body?.elapsedSeconds
   if (typeof elapsed !== "number" || !(elapsed >= 0 && elapsed <= MAX_ELAPSED)) {
-    return refuse(400, "播放计时无效")
+    return refused("PLAYBACK_TIME_INVALID")
   }
   await getJob(id)
   const folder = jobPath(id)
   await withFileLock(join(folder, ".description-report.lock"), async () => {
     const job = await getJob(id)
-    if (!job.descriptionRequest || !job.hasVideo) throw refusal("视频尚未可播放")
+    if (!job.descriptionRequest || !job.hasVideo) throw refusal("VIDEO_NOT_PLAYABLE")
     if (job.descriptionPlayback) return
     const seconds = thousandths(elapsed)
     const source = "browser-loadeddata"

@@ -1,6 +1,7 @@
 // Watching a work in the live player, finding a moment in it, and exporting it with the look chosen there.
 
 import { join } from "node:path"
+import { failure, sentenceOf } from "../../../contracts/failure.ts"
 import { filmLength } from "../../../contracts/film-length.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { LiveSegment } from "../../../contracts/live-protocol.ts"
@@ -9,8 +10,7 @@ import { thousandths } from "../../../contracts/thousandths.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { publicDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
-import { type RouteResult, refuse } from "../../base/messages/route-results.ts"
+import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import { previewTrace } from "../../base/processes/preview-trace.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
 import { type LiveChoice, liveExportPatch, livePalettes } from "../../live/live-export.ts"
@@ -49,8 +49,6 @@ export interface LivePlayerOptions {
 
 type Registrar = Pick<LivePlayerServer, "register" | "registerHtml">
 
-const NO_PICTURE = "这支视频还没有可播放的画面数据，先生成一次视频"
-
 export async function openLivePlayer(
   id: string,
   origin: unknown,
@@ -59,17 +57,17 @@ export async function openLivePlayer(
   const { preview = false, session, version, server = livePlayerServer } = options ?? {}
   const job = await getJob(id)
   if (job.kind === "external-html") return openWorkbenchHtml(id, origin, { server })
-  if (!isLoopbackOrigin(origin)) return refuse(400, "即时播放只能在本机工作台打开")
+  if (!isLoopbackOrigin(origin)) return refused("LIVE_LOCAL_ONLY")
 
   let project: VideoProject | null
   try {
     project = version ? await readProjectVersion(id, version) : await readJson(join(jobPath(id), "project.json"))
   } catch (error) {
     const { message, code, status = 400 } = error as { message: string; code?: string; status?: number }
-    if (version) return refuse(status, message, code)
+    if (version) return { status, body: { error: message, code, ...sentenceOf(error) } }
     project = null
   }
-  if (!project?.scenes?.length) return refuse(409, NO_PICTURE)
+  if (!project?.scenes?.length) return refused("PROJECT_DATA_MISSING", { status: 409 })
 
   const [outro, storyboard, notes] = await Promise.all([
     outroRender(job),
@@ -150,22 +148,22 @@ export function liveSegments(project: VideoProject): LiveSegment[] {
 export async function locateJobMoment(id: string, seconds: unknown): Promise<RouteResult> {
   await getJob(id)
   const isNumber = typeof seconds === "string" && seconds.trim() !== "" && Number.isFinite(Number(seconds))
-  if (!isNumber) return refuse(400, "请提供要定位的秒数")
+  if (!isNumber) return refused("MOMENT_REQUIRED")
   const { located, index } = await locateJob(id, Number(seconds)).catch(error => {
     if (error.code !== "PROJECT_MISSING") throw error
-    throw failure("这支视频还没有生成，出片后再定位", { status: 404, code: error.code })
+    throw failure("PROJECT_MISSING", { status: 404 })
   })
-  if (located.outOfRange) return refuse(400, `请选择 0～${index.totalSeconds} 秒之间的时刻`)
+  if (located.outOfRange) return refused("MOMENT_OUTSIDE", { params: { max: index.totalSeconds } })
   return { status: 200, body: { jobId: id, ...located } }
 }
 
 export async function liveExportRoute(id: string, choice: LiveChoice = {}): Promise<RouteResult> {
   const job = await getJob(id)
-  if (isBusy()) return refuse(409, "任务正在处理中，请完成后再修改")
+  if (isBusy()) return refused("JOB_EDIT_BUSY", { status: 409 })
   const storyboard = await readJson(join(jobPath(id), "storyboard.json")).catch(error => {
     if (error.code !== "ENOENT") throw error
   })
-  if (!storyboard) return refuse(409, NO_PICTURE)
+  if (!storyboard) return refused("PROJECT_DATA_MISSING", { status: 409 })
   const { board, settingsPatch } = liveExportPatch(storyboard, job.settings, choice ?? {})
   await saveStoryboard(id, board, settingsPatch, { storyboard, settings: job.settings })
   return { status: 202, body: { ok: true, applied: Object.keys(settingsPatch) }, enqueue: true }

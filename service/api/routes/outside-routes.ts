@@ -2,10 +2,11 @@
 
 import { access, constants } from "node:fs/promises"
 import { basename, isAbsolute, join } from "node:path"
+import { type ErrorKey, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { isFilled, isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
-import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
+import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
 import { isLoopbackOrigin, type LivePlayerServer } from "../../live/live-player.ts"
 import { livePlayerServer } from "../../live/live-player-server.ts"
@@ -45,7 +46,7 @@ export async function importWorkbenchExternal(
     importProject = importExternalRemotion,
   }: ExternalImportSteps = {},
 ): Promise<RouteResult> {
-  if (!isRecord(request)) throw batchInputError("请提供工程目录")
+  if (!isRecord(request)) throw batchInputError("EXTERNAL_REQUEST_INVALID")
   let asked: Fields = request
   if (asked.dir === undefined && asked.inspectOnly === true) {
     const chosen = await pickDirectory(chooseDirectory)
@@ -57,8 +58,8 @@ export async function importWorkbenchExternal(
   const options = ["entry", "mode", "importWarningCode", "composition", "props", "settings"]
   const passed = Object.fromEntries(options.filter(key => asked[key] !== undefined).map(key => [key, asked[key]]))
   try {
-    if (!inspectOnly) return { status: 201, body: await importProject({ dir, ...passed }) }
-    return { status: 200, body: { ...(await inspect({ dir, ...passed })), dir } }
+    if (!inspectOnly) return { status: 201, body: await readingSource(dir, importProject({ dir, ...passed })) }
+    return { status: 200, body: { ...(await readingSource(dir, inspect({ dir, ...passed }))), dir } }
   } catch (error) {
     const answer = externalRefusal(error as Fields)
     if (answer) return answer
@@ -82,15 +83,15 @@ async function pickDirectory(choose: NonNullable<ExternalImportSteps["chooseDire
 
 function checkExternalRequest({ dir, inspectOnly, entry, composition, props, settings, mode }: Fields): void {
   const isGiven = (value: unknown) => value !== undefined
-  const rules: [boolean, string][] = [
-    [isFullPath(dir), "请选择工程文件夹，或输入它的完整路径"],
-    [!isGiven(inspectOnly) || typeof inspectOnly === "boolean", "体检选项需要是布尔值"],
-    [!isGiven(entry) || isFilled(entry), "请选择工程入口文件"],
-    [!isGiven(composition) || isFilled(composition), "请选择要打开的视频"],
-    [[props, settings].every(value => !isGiven(value) || isRecord(value)), "工程参数和制作设定需要是对象"],
-    [!isGiven(mode) || mode === "in-place" || mode === "copied", "工程打开方式无效"],
+  const rules: [boolean, ErrorKey][] = [
+    [isFullPath(dir), "EXTERNAL_DIRECTORY_REQUIRED"],
+    [!isGiven(inspectOnly) || typeof inspectOnly === "boolean", "EXTERNAL_INSPECT_INVALID"],
+    [!isGiven(entry) || isFilled(entry), "EXTERNAL_ENTRY_REQUIRED"],
+    [!isGiven(composition) || isFilled(composition), "EXTERNAL_COMPOSITION_REQUIRED"],
+    [[props, settings].every(value => !isGiven(value) || isRecord(value)), "EXTERNAL_PARAMETERS_INVALID"],
+    [!isGiven(mode) || mode === "in-place" || mode === "copied", "EXTERNAL_MODE_UNKNOWN"],
   ]
-  for (const [holds, message] of rules) if (!holds) throw batchInputError(message)
+  for (const [holds, key] of rules) if (!holds) throw batchInputError(key)
 }
 
 /** What the page needs to let the user choose again; nothing for failures that are no matter of the project. */
@@ -129,7 +130,7 @@ export async function openWorkbenchHtml(
   origin: unknown,
   options: HtmlPlayerOptions = {},
 ): Promise<RouteResult> {
-  if (!isLoopbackOrigin(origin)) return refuse(400, "HTML 预览只能在本机工作台打开")
+  if (!isLoopbackOrigin(origin)) return refused("HTML_LOCAL_ONLY")
   validateHtmlPreviewId(id)
   const { durationSeconds, durationInferred, width, height, server = livePlayerServer } = options ?? {}
   const preview = htmlPreviewOptions(await getJob(id).catch(ignoreMissing))
@@ -175,8 +176,9 @@ export async function copyWorkbenchExternal(id: string): Promise<RouteResult> {
     return { status: 201, body: await copyHtmlPreview(id, htmlPreviewOptions(job)) }
   }
   const source = externalSourceView(job)
-  if (source?.kind !== "remotion") return refuse(400, "这支作品没有外部工程")
-  if (isBusy() || job.status === "running" || job.status === "queued") return refuse(409, "工程正在更新，请稍后复制")
+  if (source?.kind !== "remotion") return refused("EXTERNAL_PROJECT_MISSING")
+  if (isBusy() || job.status === "running" || job.status === "queued")
+    return refused("EXTERNAL_UPDATE_BUSY", { status: 409 })
 
   const board = await readJson(join(jobPath(id), "storyboard.json"))
   const params = board.scenes?.[0]?.component?.params ?? {}
@@ -215,8 +217,8 @@ export type HtmlImport = { source?: unknown; mode?: unknown; warningCode?: unkno
 export async function importWorkbenchHtml(body: unknown): Promise<RouteResult> {
   const { source, pick, mode, warningCode, page } = (isRecord(body) ? body : {}) as HtmlImport
   if (source === undefined && pick !== undefined)
-    return refuse(503, "暂时无法打开文件夹选择器，请输入工程文件夹的完整路径")
-  if (!isFullPath(source)) throw refusal("请提供 HTML 文件或工程文件夹的绝对路径")
+    return refused("EXTERNAL_DIRECTORY_PICKER_UNAVAILABLE", { status: 503 })
+  if (!isFullPath(source)) throw refusal("HTML_PATH_REQUIRED")
   const given = {
     ...(mode !== undefined && { mode }),
     ...(typeof page === "string" && { page }),
@@ -240,11 +242,11 @@ export async function openVideoFile(file: VideoFile): Promise<RouteResult> {
 }
 
 export async function createWorkbenchBrief(body: unknown, file?: Upload): Promise<RouteResult> {
-  if (!isRecord(body)) throw refusal("简报请求需要是对象")
+  if (!isRecord(body)) throw refusal("BRIEF_REQUEST_INVALID")
   const { title, text, destination, sourcePath }: Fields = body
   const options = parsed(body.options)
   const reference = parsed(body.reference)
-  if (sourcePath !== undefined && !isFullPath(sourcePath)) throw refusal("源文档需要是绝对路径")
+  if (sourcePath !== undefined && !isFullPath(sourcePath)) throw refusal("BRIEF_SOURCE_PATH_INVALID")
   const document = file
     ? { path: file.path, originalName: file.originalname }
     : sourcePath && { path: sourcePath, originalName: basename(sourcePath) }
@@ -257,6 +259,6 @@ function parsed(value: unknown): any {
   try {
     return JSON.parse(value)
   } catch {
-    throw refusal("简报选项不是有效 JSON")
+    throw refusal("BRIEF_OPTIONS_JSON_INVALID")
   }
 }

@@ -1,6 +1,7 @@
 // Every route of the workbench with what answers it, the same for both front doors.
 
 import { join } from "node:path"
+import type { ErrorKey } from "../../../contracts/failure.ts"
 import { agentRunRoute, assertNoAgentRun } from "../../agents/runs/agent-runs.ts"
 import { reviewBatch } from "../../agents/runs/review-batch.ts"
 import { deleteLibraryAsset } from "../../assets/library/asset-delete.ts"
@@ -16,7 +17,7 @@ import { findIcons, importIcon, importUserMusic, listUserMusic } from "../../ass
 import { listAssets, pinAsset } from "../../assets/scene-assets.ts"
 import { readJson } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
-import { type RouteResult, refuse } from "../../base/messages/route-results.ts"
+import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { CAPABILITY_ROUTES, capabilitiesRoute } from "../../models/capability-installer.ts"
 import { getPronunciationText, savePronunciationText } from "../../narration/pronunciation.ts"
@@ -75,9 +76,9 @@ const answer =
   async input => ({ status, body: await operation(input) })
 
 const onlyInDesktop =
-  (error: string): RouteHandler =>
+  (key: ErrorKey): RouteHandler =>
   () =>
-    refuse(503, error)
+    refused(key, { status: 503 })
 
 const rerun =
   (action: "render" | "retry"): RouteHandler =>
@@ -119,7 +120,7 @@ async function createFromText({ body }: RouteInput) {
 
 async function importMusic({ file }: RouteInput): Promise<RouteResult> {
   const music = named(file)
-  if (!music) return refuse(400, "请选择音频文件")
+  if (!music) return refused("AUDIO_REQUIRED")
   return { status: 200, body: await importUserMusic(music.path, { originalName: music.originalname, move: true }) }
 }
 
@@ -168,7 +169,7 @@ export const routeHandlers: RouteHandlers = {
 
   "GET /api/briefs": answer(() => briefsState()),
   "POST /api/briefs": ({ body, file }) => createWorkbenchBrief(body, named(file)),
-  "POST /api/briefs/pick": onlyInDesktop("请在桌面应用中选择文档"),
+  "POST /api/briefs/pick": onlyInDesktop("BRIEF_PICKER_UNAVAILABLE"),
   "DELETE /api/briefs/:id": answer(({ params }) => deleteBrief(params.id)),
 
   "POST /api/jobs/text": createFromText,
@@ -242,7 +243,7 @@ export const routeHandlers: RouteHandlers = {
   "POST /api/samples/:no/copy": answer(({ params, body }) => copySampleProject(params.no, body, { enqueue })),
 
   "GET /api/llm-presets": answer(() => llmPresets),
-  "POST /api/llm-presets/docs": onlyInDesktop("请在桌面应用中打开说明页面"),
+  "POST /api/llm-presets/docs": onlyInDesktop("LLM_PRESET_DOCS_UNAVAILABLE"),
   "GET /api/llm/providers": answer(async () => inspectLlmProviders(await getSettings())),
   "GET /api/llm/browsers": answer(() => installedLoginBrowsers()),
   "POST /api/llm/login/open": answer(({ body }) => openLoginBrowser(body)),

@@ -1,13 +1,14 @@
 // The routes that do more than pass a request on: what comes as a file, becomes a work, or is put together for a page.
 
 import { extname } from "node:path"
+import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { agentRuns } from "../../agents/runs/agent-runs.ts"
 import { assetFile, importLibraryAsset } from "../../assets/library/asset-library.ts"
 import { decodeUploadName, messageOf, parseJson, run } from "../../base/common.ts"
 import { appDir, dataDir, inboxDir, workspaceDir } from "../../base/disk/paths.ts"
-import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
+import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
 import { supportedExtensions } from "../../documents/document-text.ts"
 import { briefsState } from "../../production/works/briefs.ts"
@@ -77,7 +78,7 @@ export function named(file: Upload | undefined): Upload | undefined {
   if (!file) return undefined
   const originalname = decodeUploadName(file.originalname).split(/[/\\]/).at(-1)!
   // Most systems allow a colon ("10:30.md"), and whoever stores a file names it anew.
-  if (!isPlainFileName(originalname.replaceAll(":", "_"))) throw refusal("文件名无效", { code: "FILENAME_INVALID" })
+  if (!isPlainFileName(originalname.replaceAll(":", "_"))) throw failure("FILENAME_INVALID", { status: 400 })
   return { path: file.path, originalname }
 }
 
@@ -91,8 +92,8 @@ export function creationOptions({ storyboardOnly, compileOnly = true }: Fields):
 
 async function createDocumentWork({ body, file }: RouteInput): Promise<RouteResult> {
   const document = named(file)
-  if (!document) throw refusal("请选择文档")
-  if (!supportedExtensions.includes(extname(document.originalname).toLowerCase())) throw refusal("不支持这个文档格式")
+  if (!document) throw refusal("DOCUMENT_REQUIRED")
+  if (!supportedExtensions.includes(extname(document.originalname).toLowerCase())) throw refusal("DOCUMENT_UNSUPPORTED")
   assertWorkbenchDocument(document.originalname)
   const settings = parseWorkbenchBatchSettings(body.settings)
   const job = await createJob(document.path, settings, document.originalname)
@@ -158,23 +159,23 @@ async function importStoryboard({ body }: RouteInput): Promise<RouteResult> {
 
 function parseStoryboard(text: unknown): unknown {
   const path = "storyboard"
-  if (typeof text !== "string") throw refusal("请粘贴分镜 JSON 文本", { code: "JSON_TEXT_REQUIRED", path })
+  if (typeof text !== "string") throw failure("JSON_TEXT_REQUIRED", { path, status: 400 })
   try {
     return parseJson(text)
   } catch {
-    throw refusal("分镜文本不是有效 JSON，请检查引号、逗号与括号", { code: "JSON_INVALID", path })
+    throw failure("JSON_INVALID", { path, status: 400 })
   }
 }
 
 async function openVideo({ file }: RouteInput): Promise<RouteResult> {
   const video = named(file)
-  if (!video) return refuse(400, "请选择 MP4、MOV 或 WebM 视频")
+  if (!video) return refused("VIDEO_REQUIRED")
   return openVideoFile({ filePath: video.path, originalName: video.originalname, uploaded: true })
 }
 
-async function importAsset({ body, file }: RouteInput, missing: string, options: Fields = {}): Promise<RouteResult> {
+async function importAsset({ body, file }: RouteInput, missing: ErrorKey, options: Fields = {}): Promise<RouteResult> {
   const upload = named(file)
-  if (!upload) return refuse(400, missing)
+  if (!upload) return refused(missing)
   const metadata = parseMetadata(body.metadata)
   const asset = await importLibraryAsset(upload.path, metadata, { ...options, name: upload.originalname })
   return { status: 201, body: asset }
@@ -187,7 +188,7 @@ function parseMetadata(value: unknown): Fields {
   } catch {
     // Refused below like every other text that is no record.
   }
-  throw refusal("来源信息格式无效")
+  throw refusal("ASSET_SOURCE_INVALID")
 }
 
 export interface RevealSteps {
@@ -204,9 +205,9 @@ export async function revealAsset(
   { platform = process.platform, execute = run }: RevealSteps = {},
 ): Promise<RouteResult> {
   const file = await assetFile(id)
-  if (platform !== "darwin") return refuse(503, "请在桌面应用中显示素材文件")
+  if (platform !== "darwin") return refused("ASSET_REVEAL_UNAVAILABLE", { status: 503 })
   await showInFinder(file, execute).catch(cause => {
-    throw new Error("无法显示素材文件", { cause })
+    throw refusal("ASSET_REVEAL_FAILED", { status: 500, cause })
   })
   return { status: 200, body: { ok: true } }
 }
@@ -217,7 +218,7 @@ export async function revealSampleSource(
 ): Promise<RouteResult> {
   const isMac = platform === "darwin"
   const view = await sampleSourceView(no, { materialize: isMac })
-  if (!isMac) return refuse(503, "请在桌面应用中显示源码文件", "REVEAL_UNAVAILABLE")
+  if (!isMac) return refused("REVEAL_UNAVAILABLE", { status: 503, code: "REVEAL_UNAVAILABLE" })
   await showInFinder(view.path, execute)
   return { status: 200, body: { ok: true, ...view } }
 }
@@ -226,7 +227,7 @@ async function listVoices({ query }: RouteInput): Promise<RouteResult> {
   const engines = await listTtsEngines()
   if (!query.engine) return { status: 200, body: engines.flatMap(({ voices }) => voices) }
   const engine = engines.find(({ id }) => id === query.engine)
-  return engine ? { status: 200, body: engine.voices } : refuse(400, "请选择支持的配音引擎")
+  return engine ? { status: 200, body: engine.voices } : refused("TTS_ENGINE_UNKNOWN")
 }
 
 /** Puts the four routes of the one-line description into a table of handlers. */
@@ -242,10 +243,10 @@ export const serverHandlers: RouteHandlers = {
   "POST /api/jobs/batch": createBatch,
   "POST /api/storyboards/import": importStoryboard,
   "POST /api/videos/open": openVideo,
-  "POST /api/assets": input => importAsset(input, "请选择 PNG、JPG、WebP 或 SVG 图片"),
-  "POST /api/assets/library": input => importAsset(input, "请选择素材文件", { folder: input.body.folder ?? "" }),
+  "POST /api/assets": input => importAsset(input, "ASSET_IMAGE_REQUIRED"),
+  "POST /api/assets/library": input => importAsset(input, "ASSET_FILE_REQUIRED", { folder: input.body.folder ?? "" }),
   "POST /api/assets/video": input =>
-    importAsset(input, "请选择 MP4、MOV、WebM 或 MKV 视频", { expect: "video", fps: Number(input.body.fps) || 30 }),
+    importAsset(input, "ASSET_VIDEO_REQUIRED", { expect: "video", fps: Number(input.body.fps) || 30 }),
   "POST /api/assets/:id/reveal": ({ params }) => revealAsset(params.id),
   "POST /api/samples/:no/source/reveal": ({ params }) => revealSampleSource(params.no),
   "GET /api/voices": listVoices,

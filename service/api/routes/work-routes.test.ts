@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { after, before, describe, test } from "node:test"
 import { dataDir, jobsDir, uploadsDir } from "../../base/disk/paths.ts"
 import { failure } from "../../base/messages/failure.ts"
+import { refused } from "../../base/messages/route-results.ts"
 import { standInTools } from "../../providers/llm/authors.fixture.ts"
 import { compiledFilm, OUTRO } from "../../render/timeline/film-index.fixture.ts"
 import { getJob, jobPath, listJobs } from "../../workspace/jobs/job-store.ts"
@@ -108,9 +109,9 @@ describe("works", () => {
 
   test("what runs when a work is run again", () => {
     const described = { descriptionRequest: {} }
-    const refusal = "请使用“让 agent 修一轮”，或修改描述后新建视频"
+    const error = refused("DESCRIPTION_RETRY_UNAVAILABLE")
     const cases: [object, "render" | "retry", object, object][] = [
-      [described, "retry", { compileOnly: true }, { error: { status: 400, body: { error: refusal } } }],
+      [described, "retry", { compileOnly: true }, { error }],
       [described, "render", {}, { description: true, options: {} }],
       [
         described,
@@ -361,6 +362,12 @@ describe("outside projects and briefs", () => {
     await answers([
       ["POST /api/import/external", [], 400, "请提供工程目录"],
       ["POST /api/import/external", { dir: "project" }, 400, "请选择工程文件夹，或输入它的完整路径"],
+      [
+        "POST /api/import/external",
+        { dir: "/tmp/gone" },
+        400,
+        "无法读取所选文件或工程，请检查路径是否存在以及访问权限",
+      ],
       ["POST /api/import/external", { dir, inspectOnly: "true" }, 400, "体检选项需要是布尔值"],
       ["POST /api/import/external", { dir, props: [] }, 400, "工程参数和制作设定需要是对象"],
       ["POST /api/import/external", { dir, mode: "moved" }, 400, "工程打开方式无效"],

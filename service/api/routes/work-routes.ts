@@ -3,6 +3,7 @@
 import { realpath, stat } from "node:fs/promises"
 import { extname, join, posix, win32 } from "node:path"
 import { CHANNEL_UI_RULES } from "../../../contracts/channel.ts"
+import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
@@ -12,8 +13,8 @@ import { safeId } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { isPathBelow } from "../../base/disk/mcp-paths.ts"
 import { configFile, jobsDir } from "../../base/disk/paths.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
-import { type RouteResult, refusal, refuse } from "../../base/messages/route-results.ts"
+import { codeOf } from "../../base/messages/failure.ts"
+import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import { supportedExtensions } from "../../documents/document-text.ts"
 import { missedNeighbours } from "../../live/missed-files.ts"
 import { decorateCatalogVoice, listSystemVoices, type VoiceRecord } from "../../narration/voice-list.ts"
@@ -63,20 +64,20 @@ export async function revealWorkbenchExport(
   try {
     safeId(id)
   } catch {
-    return refuse(400, "无效的任务编号")
+    return refused("INVALID_JOB_ID")
   }
-  if (!showItemInFolder) return refuse(503, "当前环境不支持打开所在文件夹，请下载视频")
+  if (!showItemInFolder) return refused("EXPORT_REVEAL_UNAVAILABLE", { status: 503 })
   let video: string
   try {
     const works = await realpath(directory)
     const work = await realpath(join(works, id as string))
-    if (!isPathBelow(works, work)) return refuse(400, "作品目录指向作品库之外，无法显示文件")
+    if (!isPathBelow(works, work)) return refused("EXPORT_FOLDER_OUTSIDE")
     video = await realpath(join(work, "preview.mp4"))
-    if (!isPathBelow(work, video)) return refuse(400, "导出文件指向作品目录之外，无法显示文件")
-    if (!(await stat(video)).isFile()) return refuse(400, "导出的 MP4 不是文件，请重新导出")
+    if (!isPathBelow(work, video)) return refused("EXPORT_FILE_OUTSIDE")
+    if (!(await stat(video)).isFile()) return refused("EXPORT_NOT_FILE")
   } catch (error) {
     if (!isMissing(error)) throw error
-    return refuse(404, "作品或导出的 MP4 文件不存在，请重新导出")
+    return refused("EXPORT_MISSING", { status: 404 })
   }
   await showItemInFolder(video)
   return { status: 200, body: { ok: true } }
@@ -94,8 +95,8 @@ export async function importWorkbenchStoryboard(
   input: StoryboardImport,
   { create = createImportedStoryboardJob, jobScenes }: ImportSteps = {},
 ): Promise<JobRecord> {
-  const { storyboard, settings = {} }: Fields = input
-  if (!isRecord(settings)) throw failure("制作设定需要是对象", { code: "SETTINGS_INVALID" })
+  const { storyboard, settings = {} } = input as Fields
+  if (!isRecord(settings)) throw failure("SETTINGS_INVALID", { status: 400 })
   // Anything else is no storyboard: creating the work says what is wrong with it.
   const board = isRecord(storyboard) && Array.isArray(storyboard.scenes) ? storyboard : null
   const visualStyle = board && inferStyle(board)
@@ -121,7 +122,7 @@ export async function orFail<T>(jobId: string, action: () => T | Promise<T>): Pr
   }
 }
 
-export const batchInputError = (message: string): Error => refusal(message, { code: "INPUT_INVALID" })
+export const batchInputError = (key: ErrorKey): Error => refusal(key, { code: "INPUT_INVALID" })
 
 /** Refuses a document that this edition cannot take. */
 export function assertWorkbenchDocument(name: string): void {
@@ -144,14 +145,14 @@ export function validateWorkbenchBatchFiles<File>(
   nameOf: (file: File) => unknown = originalName as never,
 ): File[] {
   if (!Array.isArray(files) || files.length < 2 || files.length > 20) {
-    throw batchInputError("批量投递请选择 2～20 篇文档")
+    throw batchInputError("BATCH_FILE_COUNT")
   }
   for (const file of files) {
     const name = nameOf(file)
-    if (!isPlainFileName(name)) throw batchInputError("文件名无效")
+    if (!isPlainFileName(name)) throw batchInputError("FILENAME_INVALID")
     assertWorkbenchDocument(name)
     if (!supportedExtensions.includes(extname(name).toLowerCase())) {
-      throw batchInputError("批量文档支持 PDF、Word、Markdown、TXT 或 HTML")
+      throw batchInputError("BATCH_DOCUMENT_UNSUPPORTED")
     }
   }
   return files
@@ -163,7 +164,7 @@ export function authorizeWorkbenchBatch(files: NamedFile[]): void {
 
 export function parseWorkbenchBatchSettings(value: unknown): Fields {
   const settings = typeof value === "string" ? parseSettings(value) : (value ?? {})
-  if (!isRecord(settings)) throw batchInputError("制作设定需要是对象")
+  if (!isRecord(settings)) throw batchInputError("SETTINGS_INVALID")
   return settings
 }
 
@@ -172,7 +173,7 @@ function parseSettings(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
-    throw batchInputError("制作设定不是有效 JSON，请检查引号、逗号与括号")
+    throw batchInputError("SETTINGS_JSON_INVALID")
   }
 }
 
@@ -258,7 +259,7 @@ export function workbenchRerun(job: Partial<JobRecord>, action: "render" | "retr
   const compileOnly = isCompileOnly((body as Fields | undefined)?.compileOnly)
   if (job.descriptionRequest) {
     if (action === "retry" && !job.hasStoryboard) {
-      return { error: refuse(400, "请使用“让 agent 修一轮”，或修改描述后新建视频") }
+      return { error: refused("DESCRIPTION_RETRY_UNAVAILABLE") }
     }
     if (!compileOnly) return { description: true, options: {} }
   }

@@ -3,7 +3,8 @@ import { randomUUID } from "node:crypto"
 import { link, lstat, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
-import { codeOf, failure } from "../messages/failure.ts"
+import { failure, refusal } from "../../../contracts/failure.ts"
+import { codeOf } from "../messages/failure.ts"
 import {
   isProcessIdentity,
   isRunning,
@@ -34,7 +35,7 @@ export async function withFileLock<T>(lock: string, action: () => Promise<T> | T
   for (let attempt = 1; !takeLockFolder(lock, attempt % CLOSE_LOOK_EVERY === 0); attempt++) {
     wanted.add(lock)
     if (performance.now() >= deadline) {
-      throw failure("任务数据正在写入或上次写入被中断，请稍后重试并检查写入锁", { path: lock })
+      throw refusal("RECORD_WRITE_BUSY", { status: 409, path: lock })
     }
     await delay(RETRY_MS)
   }
@@ -171,9 +172,7 @@ export async function withRecoverableFileLock<T>(
       if (entered || !(error instanceof Error) || error.message !== "OWNER_LOCK_BUSY") throw error
       const left = deadline - performance.now()
       if (left <= 0) {
-        const message =
-          "视频仍由其他任务占用，或锁持有者无法确认；请等待后重试 / Video is busy or its lock owner cannot be confirmed. Wait and retry."
-        throw failure(message, { code: "FILE_LOCK_BUSY", cause: error })
+        throw failure("FILE_LOCK_BUSY", { status: 409, cause: error })
       }
       await delay(Math.min(retryMs, left))
     }
@@ -187,7 +186,5 @@ async function refuseLegacyLock(lock: string): Promise<void> {
     if (codeOf(error) === "ENOENT") return
     throw error
   }
-  const message =
-    "发现旧版无持有者记录的写入锁，已保留；请先确认旧任务已结束再检查该锁 / A legacy lock has no owner record and was preserved. Confirm the previous task has ended before inspecting the lock."
-  throw failure(message, { code: "FILE_LOCK_LEGACY" })
+  throw failure("FILE_LOCK_LEGACY", { status: 409 })
 }

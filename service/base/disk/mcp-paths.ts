@@ -1,7 +1,8 @@
 // Paths from agents and users name something inside the workspace, also after every link on the way was followed.
 import { lstat, readdir, realpath } from "node:fs/promises"
 import path from "node:path"
-import { codeOf, failure } from "../messages/failure.ts"
+import { type ErrorKey, errorSaying, failure } from "../../../contracts/failure.ts"
+import { codeOf } from "../messages/failure.ts"
 import { workspaceDir } from "./paths.ts"
 import { unlessMissing } from "./unless-missing.ts"
 
@@ -11,9 +12,9 @@ export interface InputError extends Error {
   path: string
 }
 
-/** Refused input. Its status is for each door to choose. */
+/** For the folders whose failures still bring their sentence with them, and no key. */
 export function inputError(code: string, message: string, field = ""): InputError {
-  return failure(message, { code, path: field })
+  return errorSaying(message, { code, path: field })
 }
 
 export function isPathInside(base: string, file: string, pathApi: path.PlatformPath = path): boolean {
@@ -42,20 +43,21 @@ export async function workspacePath(
   value: string,
   { mustExist = true, field = "filePath", platform = process.platform }: WorkspacePathOptions = {},
 ): Promise<string> {
-  const refusal = (message: string) => inputError("PATH_OUTSIDE_WORKSPACE", message, field)
-  if (!isLocalPath(value, platform)) throw refusal("路径不能包含 ..、非本机路径格式或越出工作区")
+  // The status is for each door to choose.
+  const refuse = (key: ErrorKey) => failure(key, { code: "PATH_OUTSIDE_WORKSPACE", path: field })
+  if (!isLocalPath(value, platform)) throw refuse("PATH_NOT_LOCAL")
 
   const root = path.resolve(workspaceDir())
   const target = path.resolve(root, value)
   const realRoot = await realpath(root)
-  if (!isPathInside(root, target) && !isPathInside(realRoot, target)) throw refusal("只允许访问当前工作区内的路径")
+  if (!isPathInside(root, target) && !isPathInside(realRoot, target)) throw refuse("PATH_OUTSIDE_WORKSPACE")
 
-  const existing = await deepestExisting(target, refusal)
-  if (!isPathInside(realRoot, existing.real)) throw refusal("路径或符号链接指向工作区之外")
+  const existing = await deepestExisting(target, refuse)
+  if (!isPathInside(realRoot, existing.real)) throw refuse("PATH_LINK_OUTSIDE")
   // On the real path, so that two names of one folder compare equal.
   const canonical = path.join(existing.real, path.relative(existing.part, target))
-  if (!isPathInside(realRoot, canonical)) throw refusal("只允许访问当前工作区内的路径")
-  if (mustExist && existing.part !== target) throw inputError("FILE_NOT_FOUND", "工作区文件不存在", field)
+  if (!isPathInside(realRoot, canonical)) throw refuse("PATH_OUTSIDE_WORKSPACE")
+  if (mustExist && existing.part !== target) throw failure("FILE_NOT_FOUND", { path: field })
   return canonical
 }
 
@@ -66,14 +68,14 @@ function isLocalPath(value: unknown, platform: NodeJS.Platform): value is string
   return platform === "win32" ? !/^[a-zA-Z]:(?![\\/])/.test(value) : !/^[a-zA-Z]:|\\/.test(value)
 }
 
-async function deepestExisting(target: string, refusal: (message: string) => Error) {
+async function deepestExisting(target: string, refuse: (key: ErrorKey) => Error) {
   for (let part = target; ; part = path.dirname(part)) {
     try {
       return { part, real: await realpath(part) }
     } catch (error) {
       if (!isMissing(error)) throw error
       // Below a link that leads nowhere a missing file is no ordinary missing file: the link may lead anywhere later.
-      if (await isLink(part)) throw refusal("不能访问无法解析的符号链接")
+      if (await isLink(part)) throw refuse("PATH_LINK_BROKEN")
       if (part === path.dirname(part)) throw error
     }
   }

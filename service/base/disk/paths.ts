@@ -4,6 +4,7 @@ import { homedir } from "node:os"
 import path from "node:path"
 import { fileURLToPath } from "node:url"
 import { APP_USER_DATA_NAME, LEGACY_APP_DIR_NAME } from "../../../contracts/app-constants.ts"
+import { refusal } from "../../../contracts/failure.ts"
 import { appUserDataDir, brandDir } from "./app-paths.ts"
 import { WORK_ID_PATTERN } from "./ids.ts"
 
@@ -102,15 +103,15 @@ export function releaseDir({ env = process.env, home = homedir() }: FolderOption
 /** The input document of a work. Works of the first format hold an absolute path, later ones a path inside their folder. */
 export function resolveJobInput(job: { id?: unknown; inputFile?: unknown; schemaVersion?: unknown }): string {
   const { id, inputFile, schemaVersion = 1 } = job
-  if (typeof inputFile !== "string" || !inputFile) throw new Error("任务缺少原始文档路径")
+  if (typeof inputFile !== "string" || !inputFile) throw refusal("JOB_SOURCE_MISSING")
   if (schemaVersion === 1) {
-    if (!path.isAbsolute(inputFile)) throw new Error("旧版任务需要绝对原始文档路径")
+    if (!path.isAbsolute(inputFile)) throw refusal("JOB_SOURCE_RELATIVE")
     return inputFile
   }
-  if (schemaVersion !== 2) throw new Error(`不支持的任务版本：${schemaVersion}`)
+  if (schemaVersion !== 2) throw refusal("JOB_VERSION_UNSUPPORTED", { params: { version: String(schemaVersion) } })
   const parts = inputFile.split("/")
   const inside = typeof id === "string" && WORK_ID_PATTERN.test(id) && parts[0] === id && parts.length > 1
-  if (!inside || !parts.every(isPortableName)) throw new Error("任务原始文档路径必须位于当前任务目录内")
+  if (!inside || !parts.every(isPortableName)) throw refusal("JOB_SOURCE_OUTSIDE")
   return path.join(jobsDir(), ...parts)
 }
 

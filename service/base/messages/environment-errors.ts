@@ -1,5 +1,5 @@
 import { createEnvironmentErrors } from "../../../contracts/environment-errors.ts"
-import { failure } from "./failure.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import { sourceStatusText } from "./source-status.ts"
 
 export { availableVoiceSettings, VOICE_CAPABILITIES } from "../../../contracts/environment-errors.ts"
@@ -8,5 +8,5 @@ export const { voiceUnavailable, environmentFailure } = createEnvironmentErrors(
 
 export function engineUnavailable(engine: string, cause?: unknown): Error {
   const { message, ...fields } = voiceUnavailable(engine)
-  return failure(message, { ...fields, ...(cause !== undefined && { cause }) })
+  return errorSaying(message, { ...fields, ...(cause !== undefined && { cause }) })
 }

@@ -1,7 +1,6 @@
 // What both front doors do with the results and errors of routes, so that every caller sees one answer shape.
-import { type ErrorKey, type FailureDetails, refusal as refusalOf } from "../../../contracts/failure.ts"
+import { type ErrorKey, type FailureDetails, refusal } from "../../../contracts/failure.ts"
 import { environmentFailure } from "./environment-errors.ts"
-import { failure } from "./failure.ts"
 import { ERROR_MESSAGES, errorCodeForMessage } from "./ui-text-codes.ts"
 
 export type RouteResult = {
@@ -15,18 +14,15 @@ type Fields = Record<string, any>
 
 /** The answer of a route that does not do what it was asked, as if it had thrown such a refusal. */
 export function refused(key: ErrorKey, details: FailureDetails = {}): RouteResult {
-  const { message, status, cause, ...fields } = refusalOf(key, details)
+  const { message, status, cause, ...fields } = refusal(key, details)
   return { status, body: { error: message, ...fields } }
 }
 
-/** `refused` for the folders whose failures still bring their sentence with them. */
+/** For a door that says it in the user's language itself, or leaves it to the bare code. */
 export const refuse = (status: number, error: string, code?: unknown): RouteResult => ({
   status,
   body: { error, ...(typeof code === "string" && { code }) },
 })
-
-/** `refusal` of contracts/failure.ts for those folders. */
-export const refusal = (message: string, details: Fields = {}): Error => failure(message, { status: 400, ...details })
 
 /** Codes of refused input: their status, and the one message that belongs to them. */
 export const inputCodes = new Map<unknown, [status: number, message: string]>([

@@ -3,11 +3,12 @@ import { randomUUID } from "node:crypto"
 import { existsSync, linkSync, mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { readdir, readFile, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { safeId, WORK_ID_PATTERN } from "../disk/ids.ts"
 import { dataDir } from "../disk/paths.ts"
 import { replaceFileSync, temporaryName } from "../disk/replace-file.ts"
-import { codeOf, failure } from "../messages/failure.ts"
+import { codeOf } from "../messages/failure.ts"
 import { currentProcessOwner, isProcessIdentity, ownerAlive, type ProcessIdentity } from "./process-table.ts"
 
 export interface ProcessEntry extends ProcessIdentity {
@@ -47,8 +48,7 @@ export async function readProcessRecord(id: string): Promise<ProcessRecord | und
     if (isRecordOf(id, record)) return record
     throw new Error("not a process record of this work")
   } catch (cause) {
-    const message = `任务 ${id} 的进程登记损坏，已保留原文件，请检查后重试`
-    throw failure(message, { code: "TASK_REGISTRATION_INVALID", cause })
+    throw failure("TASK_REGISTRATION_INVALID", { status: 409, params: { id }, cause })
   }
 }
 
@@ -80,7 +80,7 @@ export const isRegistered = (id: string) => existsSync(processRecordFile(id))
 export function registerQueuedTask(id: string, promised?: object): string {
   const record = newRecord(id, promised && { options: promised, sessions: 1 })
   if (!createWhole(processRecordFile(id), JSON.stringify(record))) {
-    throw new Error("任务已由一个会话登记，请在所属会话取消或重开恢复")
+    throw refusal("TASK_REGISTERED_BUSY", { status: 409 })
   }
   return record.token
 }
@@ -105,7 +105,7 @@ export async function removeProcessRecord(id: string, token?: string): Promise<v
 export function checkClaim(record: ProcessRecord | undefined, token?: string): void {
   if (!record) return
   if (token === undefined ? ownerAlive(record.owner) : record.token !== token) {
-    throw new Error("任务由另一个会话处理，请在所属会话取消")
+    throw refusal("TASK_OTHER_SESSION_BUSY", { status: 409 })
   }
 }
 

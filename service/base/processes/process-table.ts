@@ -5,6 +5,7 @@ import { readFileSync, readlinkSync } from "node:fs"
 import { readdir, readFile } from "node:fs/promises"
 import { hostname } from "node:os"
 import { performance } from "node:perf_hooks"
+import { refusal } from "../../../contracts/failure.ts"
 import { codeOf } from "../messages/failure.ts"
 
 export interface ProcessIdentity {
@@ -26,7 +27,7 @@ const PS_OUTPUT_LIMIT = 8 * 1024 * 1024
 const TICKS_PER_SECOND = 100
 const WINDOWS_EPOCH_MS = 62_135_596_800_000 // its ticks count from the year 1
 const START_TOLERANCE_MS = 1000
-const UNCONFIRMED = "无法确认任务进程身份，已保留登记，请稍后重试"
+const unconfirmed = () => refusal("TASK_IDENTITY_BUSY", { status: 409 })
 // The same process must read the same whatever time zone and language its reader has.
 const PS_ENVIRONMENT = { LC_ALL: "C", TZ: "UTC" }
 
@@ -108,7 +109,7 @@ export function currentProcessOwner(): ProcessIdentity {
   const known = ownIdentity()
   if (known.birth) return known
   own = undefined
-  throw new Error(UNCONFIRMED)
+  throw unconfirmed()
 }
 
 /**
@@ -134,7 +135,7 @@ export function entryAlive(entry: ProcessIdentity | undefined, savedAt = Number.
   const now = birth(entry.pid)
   if (now) return now === entry.birth
   if (!isRunning(entry.pid)) return false
-  throw new Error(UNCONFIRMED)
+  throw unconfirmed()
 }
 
 /** Clocks of processes and files differ a little. */

@@ -5,6 +5,7 @@ import { rm, stat } from "node:fs/promises"
 import { uptime } from "node:os"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { refusal } from "../../../contracts/failure.ts"
 import { safeId } from "../disk/ids.ts"
 import { lockHolder, releaseLockFolder, takeLockFolder } from "../disk/lock-folder.ts"
 import { dataDir, jobsDir } from "../disk/paths.ts"
@@ -104,7 +105,7 @@ export async function terminateTaskProcesses(id: string, token?: string): Promis
   const pids = entries.filter(entry => !entry.exited).map(entry => entry.pid)
   const deadline = performance.now() + STOP_LIMIT_MS
   while (pids.some(isRunning)) {
-    if (performance.now() >= deadline) throw new Error("任务进程仍在退出，请稍后重试取消")
+    if (performance.now() >= deadline) throw refusal("TASK_STOPPING_BUSY", { status: 409 })
     await delay(STOP_CHECK_MS)
   }
   return pids

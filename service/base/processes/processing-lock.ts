@@ -2,9 +2,10 @@
 import { mkdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { failure } from "../../../contracts/failure.ts"
 import { withOwnerLock } from "../disk/file-lock.ts"
 import { lockDir } from "../disk/paths.ts"
-import { codeOf, failure } from "../messages/failure.ts"
+import { codeOf } from "../messages/failure.ts"
 import { currentProcessOwner, ownerAlive, type ProcessIdentity } from "./process-tree.ts"
 
 /** Between creating the folder and naming its owner a taker needs a moment. */
@@ -14,9 +15,8 @@ const RETRY_MS = 25
 const LOOK_AGAIN_MS = 50
 
 const BUSY = "PRODUCTION_BUSY"
-const busyHere = () => failure("已有视频正在生成，请等待当前任务完成", { code: BUSY })
-const busyElsewhere = (cause?: unknown) =>
-  failure("另一个本地进程正在制作视频，请等待完成后重试", { code: BUSY, cause })
+const busyHere = () => failure(BUSY, { status: 409 })
+const busyElsewhere = (cause?: unknown) => failure("PRODUCTION_ELSEWHERE_BUSY", { code: BUSY, status: 409, cause })
 
 let busy = false
 

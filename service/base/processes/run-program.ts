@@ -1,8 +1,8 @@
 // Outside programs, run without a shell.
 import { type ChildProcess, spawn } from "node:child_process"
 import path from "node:path"
+import { errorSaying, failure, refusal, sourceSentence } from "../../../contracts/failure.ts"
 import { appDir } from "../disk/paths.ts"
-import { failure } from "../messages/failure.ts"
 import { previewTrace } from "./preview-trace.ts"
 import { endGroupWithChild, signalGroup } from "./process-group.ts"
 import { registerTaskChild } from "./process-tree.ts"
@@ -77,14 +77,15 @@ export async function run(command: string, args: string[] = [], options: RunOpti
       kill(stopSignal)
       timers.push(setTimeout(() => kill("SIGKILL"), KILL_AFTER_MS))
     }
-    const onAbort = () => stop(signal?.reason instanceof Error ? signal.reason : new Error("操作已结束"))
+    const onAbort = () =>
+      stop(signal?.reason instanceof Error ? signal.reason : refusal("OPERATION_ENDED", { status: 409 }))
     const release = () => {
       for (const timer of timers) clearTimeout(timer)
       signal?.removeEventListener("abort", onAbort)
     }
 
     if (timeout > 0) {
-      const expire = () => stop(new Error(`${command} 处理超时，已停止。可保留当前资料后重试。`))
+      const expire = () => stop(refusal("PROGRAM_TIMEOUT", { status: 500, params: { program: command } }))
       timers.push(setTimeout(expire, Math.min(timeout, MAX_TIMER_MS)))
     }
     signal?.addEventListener("abort", onAbort, { once: true })
@@ -107,12 +108,18 @@ export async function run(command: string, args: string[] = [], options: RunOpti
       if (stopReason && !(resolveOnAbort && signal?.aborted)) reject(withOutput(stopReason, result))
       else if (!stopReason && code !== 0) {
         const tail = (result.stderr || result.stdout).slice(-2000)
-        reject(withOutput(new Error(`${command} 执行失败 (${code})：${tail}`), result))
+        reject(withOutput(programFailure(command, code, tail), result))
       } else resolve(result)
     })
     child.stdin?.on("error", () => {}) // the child may end without reading
     child.stdin?.end(input)
   })
+}
+
+/** Its own words stay out of the sentence for readers. */
+function programFailure(program: string, status: number | null, words: string): Error {
+  const params = { program, code: String(status) }
+  return errorSaying(`${sourceSentence("PROGRAM_FAILED", params)}：${words}`, { errorKey: "PROGRAM_FAILED", params })
 }
 
 function collectOutput(child: ChildProcess, onOutput: RunOptions["onOutput"]): () => RunResult {
@@ -178,7 +185,7 @@ export async function probe(file: string): Promise<MediaInfo> {
   const { stdout } = await run("ffprobe", ["-v", "error", "-show_format", "-show_streams", "-of", "json", file])
   const info: MediaInfo = JSON.parse(stdout)
   if (PLAYLISTS.includes(String(info.format?.format_name))) {
-    throw failure("播放列表本身不含画面或声音", { code: "MEDIA_PLAYLIST" })
+    throw failure("MEDIA_PLAYLIST", { status: 400 })
   }
   return info
 }

@@ -3,7 +3,7 @@
 import { randomUUID } from "node:crypto"
 import { readFile, rm } from "node:fs/promises"
 import { setTimeout as delay } from "node:timers/promises"
-import { failure } from "../messages/failure.ts"
+import { failure } from "../../../contracts/failure.ts"
 import { createWhole, processRecordFile } from "./process-record.ts"
 import { currentProcessOwner, isProcessIdentity, ownerAlive, type ProcessIdentity } from "./process-table.ts"
 
@@ -21,8 +21,7 @@ export async function withTaskRecovery<T>(id: string, action: () => Promise<T> |
   const own: Claim = { owner: currentProcessOwner(), token: randomUUID() }
   const deadline = performance.now() + WAIT_MS
   for (;;) {
-    if (performance.now() > deadline)
-      throw failure("另一个会话正在回收任务，请稍后重试", { code: "TASK_RECOVERY_BUSY" })
+    if (performance.now() > deadline) throw failure("TASK_RECOVERY_BUSY", { status: 409 })
     const first = (await readClaim(root)) ?? createClaim(root, root, own)
     if (!first) continue
     const { holder, successors } = await followClaims(root, first, own, deadline)
@@ -52,7 +51,7 @@ async function followClaims(root: string, first: Claim, own: Claim, deadline: nu
   let holder = first
   while (holder.token !== own.token && !ownerAlive(holder.owner)) {
     if (passed.has(holder.token) || passed.size >= MAX_DEAD_HOLDERS || performance.now() > deadline) {
-      throw failure("任务回收登记存在循环或过长链，已保留登记，请检查后重试", { code: "TASK_RECOVERY_UNAVAILABLE" })
+      throw failure("TASK_RECOVERY_TANGLED", { code: "TASK_RECOVERY_UNAVAILABLE", status: 409 })
     }
     const file = `${root}.${holder.token}`
     const next = (await readClaim(file)) ?? createClaim(root, file, own)
@@ -82,5 +81,5 @@ async function readClaim(file: string): Promise<Claim | undefined> {
   } catch {
     // Falls through to the refusal: an unreadable claim may be a live one.
   }
-  throw failure("无法确认任务回收者身份，已保留登记，请检查后重试", { code: "TASK_RECOVERY_UNAVAILABLE" })
+  throw failure("TASK_RECOVERY_UNAVAILABLE", { status: 409 })
 }

@@ -1,5 +1,6 @@
 // Inside a task process: whatever it starts is on its record at once, so that a cancellation misses nothing.
 import { ChildProcess } from "node:child_process"
+import { refusal } from "../../../contracts/failure.ts"
 import {
   type ProcessEntry,
   type ProcessRecord,
@@ -17,7 +18,7 @@ let isPaused = false
 
 export async function installTaskProcessRegistry(id: string): Promise<void> {
   const record = await readProcessRecord(id)
-  if (!record || !ownerAlive(record.owner)) throw new Error("任务所属会话已退出")
+  if (!record || !ownerAlive(record.owner)) throw refusal("TASK_SESSION_ENDED", { status: 409 })
   current = { file: processRecordFile(id), record }
 
   const own = currentProcessOwner()
