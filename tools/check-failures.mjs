@@ -1,29 +1,9 @@
 // Names every failure that brings its sentence with it instead of the key of one in the catalogue, and every one that
-// leaves a placeholder of its sentence empty. With --left it counts those of the folders that are still to be converted.
+// leaves a placeholder of its sentence empty.
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { parseSync } from "oxc-parser"
 import { ROOT, sources } from "./esbuild.mjs"
-
-/** Here no failure may bring its own sentence any more. */
-const CONVERTED = [
-  "cli/",
-  "contracts/",
-  "desktop/",
-  "service/agents/",
-  "service/api/",
-  "service/assets/",
-  "service/base/",
-  "service/documents/",
-  "service/live/",
-  "service/models/",
-  "service/narration/",
-  "service/notes/",
-  "service/opening/",
-  "service/production/",
-  "service/tasks/",
-  "service/workspace/",
-]
 
 const ROOMS = /^(service|contracts|desktop|cli)\//
 const MAKERS = /^(errorSaying|failure|refus(e|al|ed)|badInput|fail|(bad|invalid|unusable)[A-Z]\w*|\w*(Error|Refusal))$/
@@ -33,24 +13,9 @@ const CODED = /^[A-Z][A-Z_]+: /
 const TEXTS = JSON.parse(readFileSync(join(ROOT, "web/locales/zh-CN/errors.json"), "utf8"))
 
 const isChecked = file => ROOMS.test(file) && /\.tsx?$/.test(file) && !/\.(test|fixture|page)\.tsx?$/.test(file)
-const isConverted = ({ file }) => CONVERTED.some(folder => file.startsWith(folder))
-const found = sources(file => isChecked(file.replaceAll("\\", "/"))).flatMap(findingsOf)
-if (process.argv.includes("--left")) countLeft(found.filter(finding => !isConverted(finding)))
-else {
-  const faults = found.filter(isConverted)
-  for (const { file, line, fault } of faults) console.error(`${file}:${line}: ${fault}`)
-  process.exitCode = faults.length ? 1 : 0
-}
-
-function countLeft(findings) {
-  const counts = new Map()
-  for (const { file } of findings) {
-    const folder = file.split("/", file.startsWith("service/") ? 2 : 1).join("/")
-    counts.set(folder, (counts.get(folder) ?? 0) + 1)
-  }
-  for (const [folder, count] of counts) console.log(`${String(count).padStart(4)} ${folder}`)
-  console.log(`${String(findings.length).padStart(4)} in all`)
-}
+const faults = sources(file => isChecked(file.replaceAll("\\", "/"))).flatMap(findingsOf)
+for (const { file, line, fault } of faults) console.error(`${file}:${line}: ${fault}`)
+process.exitCode = faults.length ? 1 : 0
 
 function findingsOf(path) {
   const file = path.replaceAll("\\", "/")

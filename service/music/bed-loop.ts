@@ -68,7 +68,7 @@ async function readMusicPcm(music: FileHandle, from: number, count: number): Pro
   const bytes = new Uint8Array(count * 4)
   for (let read = 0; read < bytes.length; ) {
     const { bytesRead } = await music.read(bytes, read, bytes.length - read, from * 4 + read)
-    if (!bytesRead) throw new Error("背景音乐没有可读取的音频")
+    if (!bytesRead) throw new Error("the decoded music is shorter than its file was")
     read += bytesRead
   }
   return new Int16Array(bytes.buffer)

@@ -1,6 +1,7 @@
 // A piece of music as a track under the whole film, and the outro's own music over it.
 import { mkdir, rename, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { failure, refusal } from "../../contracts/failure.ts"
 import { contentLength, filmLength } from "../../contracts/film-length.ts"
 import type { VideoProject } from "../../contracts/project.ts"
 import { run } from "../base/common.ts"
@@ -56,7 +57,7 @@ export async function measureLoudness(file: string, seconds: number): Promise<Lo
   const { stderr } = await run("ffmpeg", [...source, "-vn", "-af", filter, "-f", "null", "-"])
   // The file's own tags are printed before the measurement, and may hold anything.
   const record = stderr.match(/\{[^{}]*"input_i"[^{}]*\}/g)?.at(-1)
-  if (!record) throw new Error("背景音乐响度测量失败")
+  if (!record) throw failure("MUSIC_LOUDNESS_UNKNOWN")
   return Object.fromEntries(Object.entries(JSON.parse(record)).map(([key, value]) => [key, Number(value)])) as Loudness
 }
 
@@ -71,7 +72,7 @@ export async function renderBackgroundMusic(
   const totalDurationInFrames = filmLength(project)
   const samples = samplesOf(totalDurationInFrames, project.fps)
   if (!(project.fps > 0 && Number.isSafeInteger(samples) && samples > 0 && samples * 4 <= LARGEST_WAV_DATA)) {
-    throw new Error("背景音乐时间线时长无效")
+    throw refusal("MUSIC_TIMELINE_INVALID")
   }
   const windows = backgroundMusicNarrationWindows(project)
   const outroStartSeconds = outroFadeSeconds === null ? undefined : brandOutroStartSeconds(project)
@@ -86,7 +87,7 @@ export async function renderBackgroundMusic(
     const [source, pending] = [join(folder, "source.pcm"), join(folder, "music.wav")]
     const loudness = await decode(input, source, samples / SAMPLE_RATE, options.loudnessTarget)
     const sourceSamples = Math.floor((await stat(source)).size / 4)
-    if (!sourceSamples) throw new Error("背景音乐没有可读取的音频")
+    if (!sourceSamples) throw refusal("MUSIC_AUDIO_MISSING")
     const { period, ...loop } = planLoop(sourceSamples, samples, options.crossfadeSeconds, options.loopPhraseSeconds)
     await writeLooped(source, pending, { ...loop, period, samples, gainAt })
     await rename(pending, output)
@@ -114,13 +115,13 @@ function checkedOptions(given: Partial<BedOptions>): BedOptions {
   const options: BedOptions = { ...BED_DEFAULTS, ...Object.fromEntries(defined) }
   const { loudnessTarget, transitionSeconds, fadeOutSeconds, crossfadeSeconds, outroFadeSeconds } = options
   if (loudnessTarget !== null && !isWithin(loudnessTarget, -30, -10)) {
-    throw new Error("背景音乐响度目标必须在 -30 到 -10 LUFS 之间")
+    throw refusal("MUSIC_LOUDNESS_RANGE")
   }
-  if (!isWithin(options.volume, 0, 1)) throw new Error("背景音乐音量必须在 0 到 1 之间")
-  if (!isWithin(options.duckDb, -30, 0)) throw new Error("背景音乐闪避必须在 -30 到 0 dB 之间（推荐 -14 到 -10）")
-  if (!isWithin(options.loopPhraseSeconds, 0, 120)) throw new Error("背景音乐乐句时长必须在 0 到 120 秒之间")
+  if (!isWithin(options.volume, 0, 1)) throw refusal("MUSIC_VOLUME_RANGE")
+  if (!isWithin(options.duckDb, -30, 0)) throw refusal("MUSIC_DUCKING_RANGE")
+  if (!isWithin(options.loopPhraseSeconds, 0, 120)) throw refusal("MUSIC_PHRASE_RANGE")
   const fades = [transitionSeconds, fadeOutSeconds, crossfadeSeconds, outroFadeSeconds ?? 0]
-  if (!fades.every(seconds => isWithin(seconds, 0, 10))) throw new Error("背景音乐渐变时长必须在 0 到 10 秒之间")
+  if (!fades.every(seconds => isWithin(seconds, 0, 10))) throw refusal("MUSIC_FADE_RANGE")
   return options
 }
 
@@ -150,8 +151,8 @@ export async function mixOutroMusic(
   { bed, output }: { bed?: string | null; output: string },
 ) {
   const startSeconds = brandOutroStartSeconds(project)
-  if (startSeconds === undefined) throw new Error("作品没有品牌片尾，不能叠加片尾音乐")
-  if (!isWithin(gainDb, -30, 6)) throw new Error("片尾音乐增益必须在 -30 到 6 dB 之间")
+  if (startSeconds === undefined) throw refusal("OUTRO_MUSIC_UNPLACED")
+  if (!isWithin(gainDb, -30, 6)) throw refusal("OUTRO_MUSIC_GAIN_RANGE")
   const samples = samplesOf(filmLength(project), project.fps)
   const delaySamples = Math.round(startSeconds * SAMPLE_RATE)
   const cut = `atrim=end_sample=${samples}`

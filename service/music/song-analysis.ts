@@ -1,6 +1,7 @@
 // What scenes can move to: a song's beats, and its loudness in three bands at every frame.
 import { readFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { failure, refusal } from "../../contracts/failure.ts"
 import { run } from "../base/common.ts"
 import { inTemporaryFolder } from "../base/disk/pending.ts"
 
@@ -101,7 +102,7 @@ export function fftFeatureWindow(real: Float64Array, imaginary: Float64Array): v
 /** The squares of a frame's bands add up to the square of its `rms`. */
 export function analyzeSoundtrackFeatures(samples: ArrayLike<number>, fps: number, duration: number): SongFeatures {
   if (![30, 60].includes(fps) || !Number.isFinite(duration) || duration <= 0) {
-    throw new Error("歌曲逐帧特征需要 30/60 fps 和正时长")
+    throw refusal("SONG_FEATURES_INVALID")
   }
   const [real, imaginary] = [new Float64Array(SIZE), new Float64Array(SIZE)]
   const level = (power: number) => Number(Math.sqrt(power / HANN_POWER).toFixed(6))
@@ -134,7 +135,7 @@ function decodeMono(file: string, prefix: string): Promise<Float32Array> {
     const raw = join(folder, "mono.f32")
     await run("ffmpeg", ["-v", "error", "-i", file, "-vn", "-ar", String(RATE), "-ac", "1", "-f", "f32le", raw])
     const bytes = await readFile(raw)
-    if (bytes.length % 4) throw new Error("歌曲 PCM 特征解码不完整")
+    if (bytes.length % 4) throw failure("SONG_DECODING_INCOMPLETE")
     return new Float32Array(new Uint8Array(bytes).buffer)
   })
 }

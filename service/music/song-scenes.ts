@@ -1,4 +1,5 @@
 // The scenes of a music film: cut hard at lyric lines or fixed lengths that cover the song exactly.
+import { failure, refusal } from "../../contracts/failure.ts"
 import type { TimedScene } from "../../contracts/project.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
 import type { RenderBoard } from "../scenes/board/registry.ts"
@@ -17,23 +18,23 @@ export function makeSoundtrackScenes(
 ): TimedScene[] {
   const { lyrics = [], beats = [], bpm } = soundtrack ?? {}
   const isOver = lyrics.some(({ end }) => end > duration + 0.001) || beats.some(beat => beat >= duration)
-  if (!Number.isFinite(duration) || duration <= 0 || isOver) throw new Error("歌曲时间标记超出实际音频")
+  if (!Number.isFinite(duration) || duration <= 0 || isOver) throw refusal("SONG_TIMES_OUTSIDE")
   const isRanged = scenes.every(scene => scene.lyricRange && !scene.duration)
   if (!isRanged && !scenes.every(scene => !scene.lyricRange && scene.duration?.mode === "fixed")) {
-    throw new Error("MV 所有幕须统一用 lyricRange 或显式 fixed duration")
+    throw refusal("SONG_SCENES_MIXED")
   }
-  if (!scenes.every(keepsTime)) throw new Error("MV 仅支持 scene.code 与硬切；停留、视频混音或重叠转场会改变歌曲时间轴")
+  if (!scenes.every(keepsTime)) throw refusal("SONG_SCENES_UNSUPPORTED")
 
   const ends = isRanged ? endsByLyrics(scenes, lyrics, duration) : endsByLengths(scenes)
-  if (!(Math.abs(ends[ends.length - 1] - duration) <= 1 / fps + 1e-9)) throw new Error(UNCOVERED)
+  if (!(Math.abs(ends[ends.length - 1] - duration) <= 1 / fps + 1e-9)) throw refusal("SONG_NOT_COVERED")
   const cuts = [0, ...ends.slice(0, -1).map(end => Math.round(end * fps)), Math.ceil(duration * fps)]
   if (features && (features.fps !== fps || features.frames.length !== cuts.at(-1))) {
-    throw new Error("歌曲逐帧特征与时间轴不匹配")
+    throw failure("SONG_FEATURES_MISMATCH")
   }
 
   return rendered.scenes.map((scene, i) => {
     const [first, last] = [cuts[i], cuts[i + 1]]
-    if (last <= first) throw new Error("MV 幕短于一帧")
+    if (last <= first) throw refusal("SONG_SCENE_TOO_SHORT")
     const [start, end] = [first / fps, last / fps]
     const range = scenes[i].lyricRange
     const sentences = lyrics.flatMap((line, n) => {
@@ -68,8 +69,6 @@ export function makeSoundtrackScenes(
   })
 }
 
-const UNCOVERED = "MV 幕时长必须覆盖整首歌曲"
-
 const keepsTime = ({ component, clip, hold, transition }: Scene) =>
   component.id === "scene.code" && !clip && !hold && (!transition || transition.kind === "cut")
 
@@ -78,12 +77,12 @@ function endsByLyrics(scenes: Scene[], lyrics: LyricLine[], duration: number): n
   const ends = scenes.map(({ lyricRange }) => {
     const [from, to] = lyricRange!
     if (from !== next || to <= from || to > lyrics.length) {
-      throw new Error("lyricRange 须连续完整覆盖歌词（从 0 开始，右端不含）")
+      throw refusal("LYRIC_RANGE_INCOMPLETE")
     }
     next = to
     return lyrics[to]?.start ?? duration
   })
-  if (next !== lyrics.length) throw new Error(UNCOVERED)
+  if (next !== lyrics.length) throw refusal("SONG_NOT_COVERED")
   return ends
 }
 

@@ -1,6 +1,7 @@
 // The song of a music film: in the workspace's store, in its work, and under the exported picture.
 import { copyFile, lstat, mkdir, readFile, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { probe, readJson, run, writeJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { safeId, WORK_ID_PATTERN } from "../base/disk/ids.ts"
@@ -22,7 +23,7 @@ const secondsOf = async (file: string) => Number((await probe(file)).format.dura
 export async function importSoundtrack(source: string) {
   const found = await lstat(source)
   if (!found.isFile() || !found.size || found.size > LARGEST_BYTES) {
-    throw new Error("歌曲需要不超过 100 MB 的本地音频文件")
+    throw refusal("SONG_FILE_INVALID")
   }
   await probe(source)
   const assetId = sha256(await readFile(source)).slice(0, 40)
@@ -31,18 +32,18 @@ export async function importSoundtrack(source: string) {
   return throughPending(file, `${file}.${process.pid}.pending.wav`, async pending => {
     await run("ffmpeg", ["-v", "error", "-y", "-i", source, "-vn", ...STEREO_PCM, pending])
     const duration = await secondsOf(pending)
-    if (!(duration > 0 && duration <= LONGEST_SECONDS)) throw new Error("歌曲时长须在 0～1800 秒之间")
+    if (!(duration > 0 && duration <= LONGEST_SECONDS)) throw refusal("SONG_LENGTH_INVALID")
     return { assetId, duration, file }
   })
 }
 
 /** Where the song can be read now, and what the film calls it. Changes nothing. */
 export async function findSoundtrack({ assetId }: { assetId: string }, jobId: string) {
-  if (typeof assetId !== "string" || !WORK_ID_PATTERN.test(assetId)) throw new Error("歌曲 assetId 无效")
+  if (typeof assetId !== "string" || !WORK_ID_PATTERN.test(assetId)) throw refusal("SONG_ID_INVALID")
   const { copy, record } = songFilesOf(jobId)
   const [held, found] = await Promise.all([readJson(record), lstat(copy)].map(read => read.catch(() => null)))
   const file = held?.assetId === assetId && found?.isFile() ? copy : storedSong(assetId)
-  if (!(await lstat(file)).isFile()) throw new Error("歌曲素材须为本地普通文件")
+  if (!(await lstat(file)).isFile()) throw refusal("SONG_NOT_FILE")
   return { file, src: `jobs/${jobId}/soundtrack.wav`, duration: await secondsOf(file) }
 }
 

@@ -3,10 +3,11 @@ import { createHash } from "node:crypto"
 import { createReadStream } from "node:fs"
 import { lstat, readdir, realpath, stat } from "node:fs/promises"
 import { isAbsolute, join, relative, resolve, sep } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import { stampText } from "../base/disk/file-stamp.ts"
 import { isInside } from "../base/disk/is-inside.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { isReviewArtifact } from "../notes/video-review-artifacts.ts"
 import { unusableLink } from "./unusable-link.ts"
 
@@ -77,4 +78,4 @@ async function whileListed(root: string, path: string, read: () => Promise<void>
 }
 
 const unsafe = (message: string, name: string) => unusableLink(message, name, "EXTERNAL_SOURCE_UNSAFE")
-const stillWriting = () => failure("原工程仍在写入", { code: "EXTERNAL_SOURCE_WRITING" })
+const stillWriting = () => failure("EXTERNAL_SOURCE_WRITING", { status: 409 })

@@ -1,10 +1,10 @@
-import { failure } from "../base/messages/failure.ts"
+import { errorSaying } from "../../contracts/failure.ts"
 
 const HINT = "请删除这个链接，或把它指向的文件直接放进来。"
 
 /** `errorKey` and `params` are the sentence for the reader, whatever code the failure has by the time it is shown. */
 export const unusableLink = (message: string, name: string, code = "PROJECT_LINK_UNUSABLE") =>
-  failure(message, {
+  errorSaying(message, {
     code,
     status: 422,
     errorKey: "PROJECT_LINK_UNUSABLE",

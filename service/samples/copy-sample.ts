@@ -1,8 +1,9 @@
 // A sample or a template's example becomes an ordinary work of the user's.
+import { refusal } from "../../contracts/failure.ts"
 import { OWN_TEXT_RATIOS } from "../../contracts/samples.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
 import { isFilled } from "../../contracts/values.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
+import { codeOf } from "../base/messages/failure.ts"
 import { LIVE_PALETTES, liveExportPatch } from "../live/live-export.ts"
 import type { SeedOptions } from "../narration/seeds/narration-seed.ts"
 import { jobService } from "../tasks/job-service.ts"
@@ -60,20 +61,19 @@ export async function copySampleProject(ref: unknown, body: CopyRequest = {}, st
 }
 
 function checkRequest({ language = "", requestId, palette, text, aspectRatio }: CopyRequest): void {
-  const refuse = (message: string) => failure(message, { status: 400 })
-  if (typeof language !== "string") throw refuse("language 需要是语言代码")
+  if (typeof language !== "string") throw refusal("SAMPLE_LANGUAGE_INVALID")
   if (requestId !== undefined && !(isFilled(requestId) && requestId.length <= 160))
-    throw refuse("requestId 需要 1～160 字符")
+    throw refusal("REQUEST_ID_LENGTH", { params: { limit: 160 } })
   if (palette !== undefined && !LIVE_PALETTES.some(({ id }) => id === palette)) {
-    throw refuse("palette 需要是即时播放里的配色编号")
+    throw refusal("SAMPLE_PALETTE_INVALID")
   }
   const count = isFilled(text) ? [...text.trim()].length : 0
   if (text !== undefined && (!count || count > OWN_TEXT_LIMIT)) {
-    const reason = count && { errorKey: "OWN_TEXT_TOO_LONG", params: { count, limit: OWN_TEXT_LIMIT } }
-    throw failure(`要放进样片的文字需要 1～${OWN_TEXT_LIMIT} 字`, { status: 400, ...reason })
+    const params = { count, limit: OWN_TEXT_LIMIT }
+    throw refusal("OWN_TEXT_LENGTH", { params, ...(count && { errorKey: "OWN_TEXT_TOO_LONG" }) })
   }
   if (aspectRatio !== undefined && !(text && OWN_TEXT_RATIOS.some(ratio => ratio === aspectRatio))) {
-    throw refuse("aspectRatio 只和 text 一起用，取 16:9、9:16 或 1:1")
+    throw refusal("SAMPLE_RATIO_INVALID")
   }
 }
 
@@ -97,7 +97,7 @@ async function makeCopy(copy: Copy, seedOptions?: SeedOptions): Promise<string> 
     title = board.title
   }
   const { id } = await createSampleJob(item, adjust, seedOptions, text, { language }).catch(error => {
-    throw codeOf(error) === "ENOENT" ? failure("这支样片的文件不在本机", { status: 404, cause: error }) : error
+    throw codeOf(error) === "ENOENT" ? refusal("SAMPLE_NOT_HERE", { status: 404, cause: error }) : error
   })
   const version = language !== item.entry.language && { language }
   const fromSample = { no: item.no, title: item.entry.title, ...version, ...(text && { ownText: true }) }

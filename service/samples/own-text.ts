@@ -1,6 +1,6 @@
 // The user's own sentence on two title cards, without any model.
+import { refusal } from "../../contracts/failure.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
-import { failure } from "../base/messages/failure.ts"
 
 /** The marks that end a text's first clause. */
 export const OWN_STOP = /[，,。！!？?；;：:]/
@@ -86,7 +86,7 @@ function cardProps(scene?: Scene): Record<string, unknown> | undefined {
 /** Changes the storyboard in place. */
 export function seedOwnText(board: Storyboard, text: string): Storyboard {
   const [first, next] = board.scenes
-  if (!cardProps(first)) throw failure("这支样片的第一幕没有大字标题，换一支带大字的样片再放入文字", { status: 400 })
+  if (!cardProps(first)) throw refusal("OWN_TEXT_UNSUITED")
   const [clause, rest] = firstClause(text.replace(/\s+/g, " ").trim())
   const second = cardProps(next) && next.id !== first.id ? next : { ...structuredClone(first), id: `${first.id}-2` }
   const card = ownTextCard(clause, text)

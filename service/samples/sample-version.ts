@@ -2,9 +2,9 @@
 import { createHash } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { join, relative } from "node:path"
+import { refusal } from "../../contracts/failure.ts"
 import { appDir } from "../base/disk/paths.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { failure } from "../base/messages/failure.ts"
 import { narrationSeedDigest, type SeedOptions } from "../narration/seeds/narration-seed.ts"
 import { type CatalogItem, resolveCatalogRef } from "../scenes/catalog/catalog.ts"
 import {
@@ -24,9 +24,9 @@ export type SampleContent = SampleTexts & { codeDir?: string; modules: string[] 
 
 export async function libraryRef(ref: unknown): Promise<LibraryRef> {
   const item = await resolveCatalogRef(ref)
-  if (item.kind === "user-template") throw failure("只能播放或复制 S 号样片与 T 号模板示例", { status: 400 })
+  if (item.kind === "user-template") throw refusal("SAMPLE_OR_TEMPLATE_REQUIRED")
   if (item.kind === "sample" && item.entry.license?.verified !== true) {
-    throw failure("这支样片的内容授权未核实，不在样片库里", { status: 404 })
+    throw refusal("SAMPLE_UNLICENSED", { status: 404 })
   }
   return item
 }

@@ -3,8 +3,8 @@
 import { existsSync } from "node:fs"
 import { copyFile as copy, lstat, mkdir, readdir, readFile, realpath, rename, stat, writeFile } from "node:fs/promises"
 import { dirname, join, posix } from "node:path"
+import { failure } from "../../contracts/failure.ts"
 import { sha256, sha256OfFile } from "../base/disk/digest.ts"
-import { inputError } from "../base/disk/mcp-paths.ts"
 import { appDir, dataDir, isPackagedApp } from "../base/disk/paths.ts"
 import { inTemporaryFolder } from "../base/disk/pending.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
@@ -29,16 +29,18 @@ type SourceList = [path: string, digest: string][]
 type Extraction = { entry: SampleEntry; root: string; list: SourceList; folder: string; marker: string }
 
 const underWay = new Map<string, Promise<SourceView>>()
-const changed = () => inputError("SAMPLE_SOURCE_CHANGED", "样片源码已更新，请重试", "path")
+const INVALID = { code: "SAMPLE_SOURCE_INVALID", status: 400 }
+const UNUSABLE = { code: "SAMPLE_PATH_INVALID", path: "path" }
+const changed = () => failure("SAMPLE_SOURCE_CHANGED", { path: "path", status: 409 })
 
 export async function sampleSourceView(no: unknown, options: Options = {}): Promise<SourceView> {
   const { root = appDir(), dataRoot = dataDir(), packaged = isPackagedApp(root), materialize = true } = options
   const item = await (options.resolve ?? resolveCatalogRef)(no)
-  if (item.kind !== "sample") throw inputError("SAMPLE_SOURCE_INVALID", "源码查看需要 S 号样片", "no")
+  if (item.kind !== "sample") throw failure("SAMPLE_REQUIRED", { ...INVALID, path: "no" })
   const { entry } = item
   const inPlace = viewIn(root, entry)
   if (!packaged || !materialize) return inPlace
-  if (!/^S\d{3,4}$/.test(item.no)) throw inputError("SAMPLE_SOURCE_INVALID", "无效的样片编号", "no")
+  if (!/^S\d{3,4}$/.test(item.no)) throw failure("SAMPLE_NUMBER_INVALID", { ...INVALID, path: "no" })
 
   const list = await sourceList(entry, root)
   const digest = sha256(JSON.stringify(list))
@@ -74,8 +76,8 @@ async function sourceList(entry: SampleEntry, root: string): Promise<SourceList>
     const real = sampleSourcePath(path, root)
     const found = await stat(real)
     if (found.isFile()) return void digests.set(path, await sha256OfFile(real))
-    if (!found.isDirectory()) throw inputError("SAMPLE_PATH_INVALID", "样片源码必须是普通文件", "path")
-    if (above.includes(real)) throw inputError("SAMPLE_PATH_INVALID", "样片源码含循环目录链接", "path")
+    if (!found.isDirectory()) throw failure("SAMPLE_SOURCE_NOT_FILE", UNUSABLE)
+    if (above.includes(real)) throw failure("SAMPLE_SOURCE_CIRCLE", UNUSABLE)
     const names = (await readdir(real)).filter(name => !name.startsWith(".") && name !== "node_modules")
     for (const name of names) await take(`${path}/${name}`, [...above, real])
   }
@@ -117,5 +119,5 @@ async function isPublished({ folder, marker }: Extraction): Promise<boolean> {
   const file = join(folder, MARKER)
   const isMarked = found.isDirectory() && (await unlessMissing(lstat(file)))?.isFile()
   if (isMarked && (await readFile(file, "utf8")) === marker) return true
-  throw inputError("SAMPLE_SOURCE_INVALID", "源码查看目录被占用，请移走后重试", "path")
+  throw failure("SAMPLE_SOURCE_FOLDER_TAKEN", { ...INVALID, path: "path", status: 409 })
 }

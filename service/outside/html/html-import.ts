@@ -2,10 +2,10 @@
 import { randomBytes } from "node:crypto"
 import { mkdir, readdir, realpath, stat } from "node:fs/promises"
 import { basename, isAbsolute, join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { withRecoverableFileLock } from "../../base/disk/file-lock.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { noteUnfinished } from "../../base/processes/unfinished.ts"
 import { refreshHtmlPreview } from "./html-refresh.ts"
 import { prepareSnapshot, readHtmlPreview, removeFolder, type SnapshotInput, saveSnapshot } from "./html-snapshots.ts"
@@ -29,10 +29,10 @@ export type HtmlImportInput = SnapshotInput & { source: string }
 
 export async function importHtmlPreview(input: HtmlImportInput, options: HtmlPreviewOptions = {}) {
   if (typeof input?.source !== "string" || !isAbsolute(input.source)) {
-    throw failure("请提供 HTML 文件或工程文件夹的绝对路径", { status: 400 })
+    throw refusal("HTML_PATH_REQUIRED")
   }
   const { mode = "in-place" } = input
-  if (mode !== "in-place" && mode !== "copied") throw failure("HTML 打开模式无效", { status: 400 })
+  if (mode !== "in-place" && mode !== "copied") throw refusal("HTML_MODE_INVALID")
   const source = await realpath(input.source)
   const directory = options.directory ?? htmlImportsDir()
   await mkdir(directory, { recursive: true })

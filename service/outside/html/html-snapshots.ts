@@ -3,12 +3,12 @@
 import { randomBytes } from "node:crypto"
 import { mkdir, readdir, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { SourceMode } from "../../../contracts/job-sources.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { CLOCK_PATH } from "./html-clock.ts"
 import { INLINE_PREFIX, prepareHtmlProject } from "./html-prepare.ts"
 import { htmlProjectFiles } from "./reading/inventory.ts"
@@ -154,7 +154,7 @@ export async function saveSnapshot(
   const { id } = record
   const { all, html, work } = foldersOf(id, options)
   if (previousJob && !(await isFile(join(work, "job.json")))) {
-    throw failure("作品不存在", { code: "JOB_NOT_FOUND", status: 404 })
+    throw failure("JOB_NOT_FOUND", { status: 404 })
   }
   await mkdir(work, { recursive: true })
   const before = await readPreviewRecord(id, options).catch(() => null)

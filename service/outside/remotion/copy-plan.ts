@@ -8,11 +8,11 @@ import { linksIn } from "../../scenes/compile/package-inputs.ts"
 import { packageFolder } from "../../scenes/compile/scene-plugin.ts"
 import {
   foldersUp,
+  forbidden,
   isInstalledFile,
   isReadable,
   isRegularFile,
   isSkippedName,
-  projectRefusal,
   realPath,
 } from "./project-files.ts"
 
@@ -24,15 +24,13 @@ export type CopyPlan = {
   links: Map<string, string>
 }
 
-const refuse = (message: string) => projectRefusal("CODE_IMPORT_FORBIDDEN", message)
-
 export async function planCopy(root: string, readRoot: string, inputs: readonly string[]): Promise<CopyPlan> {
   const plan: CopyPlan = { root, readRoot, files: new Set(), links: new Map() }
   await addFolder(plan, root, [])
   const outside = new Set<string>()
   for (const input of inputs) {
     const file = realPath(input)
-    if (!isReadable(plan, file)) throw refuse(`编译输入越出允许读取范围 ${readRoot}：${input}`)
+    if (!isReadable(plan, file)) throw forbidden(`编译输入越出允许读取范围 ${readRoot}：${input}`)
     // Also inside the project: it may import from a folder that is otherwise left out.
     plan.files.add(file)
     if (isInstalledFile(relative(readRoot, file)) || !isPathInside(root, file)) outside.add(dirname(file))
@@ -42,13 +40,13 @@ export async function planCopy(root: string, readRoot: string, inputs: readonly 
 }
 
 async function addFolder(plan: CopyPlan, folder: string, above: string[]): Promise<void> {
-  if (above.includes(folder)) throw refuse(`工程符号链接越界或循环：${folder}`)
+  if (above.includes(folder)) throw forbidden(`工程符号链接越界或循环：${folder}`)
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     if (isSkippedName(entry.name) || isReviewArtifact(entry.name)) continue
     const path = join(folder, entry.name)
     const real = entry.isSymbolicLink() ? await unlessMissing(realpath(path)) : path
     if (!real) continue
-    if (!isReadable(plan, real)) throw refuse(`工程符号链接越界；允许读取范围 ${plan.readRoot}：${path}`)
+    if (!isReadable(plan, real)) throw forbidden(`工程符号链接越界；允许读取范围 ${plan.readRoot}：${path}`)
     if (real !== path) plan.links.set(path, real)
     const kind = real === path ? entry : await stat(real)
     if (kind.isDirectory()) await addFolder(plan, real, [...above, folder])

@@ -8,6 +8,7 @@ import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { buildSceneCodeProjection } from "../../scenes/compile/scene-projection.ts"
 import type { MetadataSettings } from "./page/metadata-page.ts"
 import metadataPage from "./page/metadata-page.ts?page"
+import { forbidden } from "./project-files.ts"
 import { PUBLIC_PREFIX, SERVED_MARKER, servedFolder } from "./remotion-assets.ts"
 import { type PackedProject, writeExternalRemotionAssets } from "./remotion-pack.ts"
 
@@ -21,7 +22,7 @@ export const METADATA_FORMAT = { width: 320, height: 180, fps: 30 }
 /** `described` is the film as its supervisor must know it: with the module that is really run. */
 export async function writeMetadataFilm(packed: PackedProject, publicRoot: string, name: string, props: MetadataProps) {
   const { publicPrefix, code, libraries = [] } = packed
-  if (publicPrefix && !PUBLIC_PREFIX.test(publicPrefix)) throw new Error("外部素材前缀不合法")
+  if (publicPrefix && !PUBLIC_PREFIX.test(publicPrefix)) throw forbidden("外部素材前缀不合法")
   await writeExternalRemotionAssets(packed, publicRoot)
   await copyPublicFiles(packed, publicRoot)
 
@@ -48,10 +49,10 @@ export async function writeMetadataFilm(packed: PackedProject, publicRoot: strin
 async function copyPublicFiles({ staticFiles = [], publicPrefix, report }: PackedProject, publicRoot: string) {
   for (const { name } of staticFiles) {
     const isPlain = typeof name === "string" && !/\\|(^|\/)\.{0,2}(\/|$)/.test(name)
-    if (!isPlain || !publicPrefix || !report?.root) throw new Error("外部素材路径不合法")
+    if (!isPlain || !publicPrefix || !report?.root) throw forbidden("外部素材路径不合法")
     const folder = await realpath(join(report.root, "public"))
     const file = await realpath(join(folder, name))
-    if (!isPathInside(folder, file)) throw new Error("外部素材越出 public 目录")
+    if (!isPathInside(folder, file)) throw forbidden("外部素材越出 public 目录")
     const copy = join(publicRoot, publicPrefix, name)
     await mkdir(dirname(copy), { recursive: true })
     await copyFile(file, copy, constants.COPYFILE_FICLONE)

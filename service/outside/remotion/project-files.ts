@@ -1,8 +1,8 @@
 // What every step that reads a project agrees on: which names count, and how it refuses.
 import { existsSync, realpathSync, statSync } from "node:fs"
 import { basename, dirname, join, relative, resolve, sep } from "node:path"
+import { type ErrorKey, errorSaying, type FailureDetails, failure } from "../../../contracts/failure.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { isHiddenBelow } from "../hidden-names.ts"
 
 const GENERATED_FOLDERS = ["node_modules", "out", "build", "dist"]
@@ -45,7 +45,9 @@ export type Reach = { root: string; readRoot: string }
 export const isReadable = ({ root, readRoot }: Reach, path: string): boolean =>
   isPathInside(root, path) || (isPathInside(readRoot, path) && !isHiddenBelow(readRoot, path))
 
-export const forbidden = (message: string) => failure(message, { code: "CODE_IMPORT_FORBIDDEN" })
+export const projectRefusal = (key: ErrorKey, details: FailureDetails = {}) =>
+  failure(key, { status: 400, errors: [], ...details })
 
-export const projectRefusal = (code: string, message: string, errors: unknown[] = []) =>
-  failure(message, { code, status: 400, errors })
+/** The words tell agents and the log which file it was; one sentence tells people what to do about any of them. */
+export const forbidden = (words: string) =>
+  errorSaying(words, { code: "CODE_IMPORT_FORBIDDEN", status: 400, errors: [], errorKey: "PROJECT_FILE_OUTSIDE" })

@@ -6,7 +6,7 @@ import { sha256, sha256OfFile } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { isHiddenBelow } from "../hidden-names.ts"
-import { byName, forbidden, isSkippedName, projectRefusal, realPath, slashed } from "./project-files.ts"
+import { byName, forbidden, isSkippedName, realPath, slashed } from "./project-files.ts"
 
 export type PublicFile = { name: string; sizeInBytes: number; lastModified: number }
 export type PublicRevision = { hash: string; hashes: Map<string, string> }
@@ -22,12 +22,11 @@ export async function publicFiles(folder: string): Promise<PublicFile[]> {
 }
 
 export async function publicRevision(projectDir: string): Promise<PublicRevision> {
-  const refuse = (message: string) => projectRefusal("CODE_IMPORT_FORBIDDEN", message)
-  const circle = () => refuse("public 素材越界或符号链接循环")
+  const circle = () => forbidden("public 素材越界或符号链接循环")
   const root = realPath(projectDir)
   const folder = join(root, "public")
   if (await leadsOutside(folder, root)) throw circle()
-  const files = await filesBelow(folder, { outside: entry => refuse(`public 素材越界：${entry}`), circle })
+  const files = await filesBelow(folder, { outside: entry => forbidden(`public 素材越界：${entry}`), circle })
   const pairs: [string, string][] = []
   for (const { name, path } of files) pairs.push([name, await sha256OfFile(path)])
   return { hash: sha256(JSON.stringify(pairs)), hashes: new Map(pairs) }

@@ -3,13 +3,14 @@
 import { constants } from "node:fs"
 import { copyFile, mkdir, mkdtemp, realpath, rename, rm, stat, symlink, utimes, writeFile } from "node:fs/promises"
 import { dirname, isAbsolute, join, relative, resolve } from "node:path"
+import { sourceSentence } from "../../../contracts/failure.ts"
 import type { SourceMode } from "../../../contracts/job-sources.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { inTemporaryFolder } from "../../base/disk/pending.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { SCENE_CODE_MAX_BYTES } from "../../scenes/code/scene-rules.ts"
 import { type CopyPlan, planCopy } from "./copy-plan.ts"
-import { isInstalledFile, isReadable, projectedPath, projectRefusal, slashed } from "./project-files.ts"
+import { forbidden, isInstalledFile, isReadable, projectedPath, projectRefusal, slashed } from "./project-files.ts"
 import { isExternalRemotionFileAsset } from "./remotion-assets.ts"
 import { externalReadableRoot, readManifest } from "./remotion-resolve.ts"
 
@@ -34,7 +35,7 @@ export async function copyExternalRemotionSource(
   const readRoot = externalReadableRoot(root)
   const target = resolve(snapshot)
   if ([target, projectedPath(target)].some(path => isPathInside(readRoot, path))) {
-    throw projectRefusal("EXTERNAL_COPY_NESTED", "作品副本不能放在原工程内部")
+    throw projectRefusal("EXTERNAL_COPY_NESTED")
   }
   await mkdir(dirname(target), { recursive: true })
   return inTemporaryFolder(join(dirname(target), ".remotion-copy-"), async staging => {
@@ -57,13 +58,13 @@ async function copyFiles(plan: CopyPlan, staging: string, mode: SourceMode) {
   for (const file of files) {
     const [real, { size, atimeMs, mtimeMs }] = await Promise.all([realpath(file), stat(file)])
     if (!isReadable(plan, real)) {
-      throw projectRefusal("CODE_IMPORT_FORBIDDEN", `复制输入越出允许读取范围 ${readRoot}：${file}`)
+      throw forbidden(`复制输入越出允许读取范围 ${readRoot}：${file}`)
     }
     const name = relative(readRoot, file)
     bytes += size
     if (isInstalledFile(name) && !isExternalRemotionFileAsset(name)) dependencyBytes += size
     if (mode === "copied" && dependencyBytes > SCENE_CODE_MAX_BYTES) {
-      throw projectRefusal("CODE_BUNDLE_TOO_LARGE", "实际使用的自带依赖超过 8 MB，请减少依赖后重新导入")
+      throw projectRefusal("PROJECT_DEPENDENCIES_TOO_LARGE", { code: "CODE_BUNDLE_TOO_LARGE" })
     }
     const copy = join(staging, name)
     if (!folders.has(dirname(copy))) await mkdir(dirname(copy), { recursive: true })
@@ -111,7 +112,9 @@ async function swap(staging: string, target: string): Promise<void> {
       if (!hadOne) throw error
       await rename(previous, target).catch(second => {
         keepsBackup = true
-        throw new AggregateError([error, second], `快照更新失败，上一版保留在 ${previous}`)
+        const sentence = { errorKey: "PROJECT_COPY_NOT_REPLACED", params: { folder: previous } } as const
+        const message = sourceSentence(sentence.errorKey, sentence.params)
+        throw Object.assign(new AggregateError([error, second], message), sentence)
       })
       throw error
     })
@@ -147,11 +150,11 @@ export async function snapshotProjectDirectory(folder: string): Promise<string> 
   if (!marker) return folder
   const { project } = marker
   if (typeof project !== "string" || isAbsolute(project)) {
-    throw projectRefusal("CODE_IMPORT_FORBIDDEN", "工程快照路径无效")
+    throw forbidden("工程快照路径无效")
   }
   const inner = join(folder, project)
   if (!isPathInside(await realpath(folder), projectedPath(inner))) {
-    throw projectRefusal("CODE_IMPORT_FORBIDDEN", "工程快照路径越界")
+    throw forbidden("工程快照路径越界")
   }
   return realpath(inner)
 }

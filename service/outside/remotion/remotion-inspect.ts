@@ -2,6 +2,7 @@
 import { existsSync, readdirSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
+import { sentenceOf } from "../../../contracts/failure.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
@@ -101,7 +102,7 @@ export async function inspectProject(folder: string, entry?: string) {
     const file = error.file ?? "package.json"
     const isBroken = error instanceof SyntaxError && file === "package.json"
     const sentence = { errorKey: "PROJECT_MANIFEST_BROKEN", params: { reason: messageOf(error) }, englishHint: "" }
-    const fields = { file, ...(isBroken && sentence) }
+    const fields = { file, ...sentenceOf(error), ...(isBroken && sentence) }
     report.diagnostics.push(finding(code ?? "EXTERNAL_PROJECT_INVALID", messageOf(error), hint, fields))
     return null
   })

@@ -2,6 +2,7 @@
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { sentenceOf } from "../../../contracts/failure.ts"
 import { sceneErrorInWords } from "../../../contracts/scene-errors.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
@@ -178,7 +179,7 @@ function checkedAnswer({ answer, current }: Reading, evidence?: SceneEvidence): 
 function stopped({ name, current, read }: Reading, error: unknown): Answer {
   const compositions = [...read].sort(([a], [b]) => a - b).map(([, composition]) => composition)
   const runtimeCode = codeOf(error)
-  const fields = { ...current, source: name, runtimeCode }
+  const fields = { ...current, source: name, runtimeCode, ...sentenceOf(error) }
   if (runtimeCode !== "CODE_SCENE_TIMEOUT" && runtimeCode !== "SCENE_RENDER_TIMEOUT") {
     const hint = "检查外部工程与本机渲染环境。"
     return { ...failed("EXTERNAL_METADATA_ERROR", messageOf(error), { ...fields, hint }), compositions }

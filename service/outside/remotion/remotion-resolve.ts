@@ -3,9 +3,9 @@ import { existsSync, readFileSync } from "node:fs"
 import { createRequire } from "node:module"
 import { homedir, userInfo } from "node:os"
 import { dirname, isAbsolute, join, resolve } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { packageName } from "../../scenes/code/scene-rules.ts"
 import { parseTsx, type TsxNode } from "../../scenes/code/tsx-tree.ts"
 import { type ImportRules, importRules } from "./inspect/tsconfig.ts"
@@ -63,12 +63,12 @@ const INDEX_FILES = ["index.tsx", "index.ts", "index.jsx", "index.js"]
 /** The real path of the file that a relative import names. */
 export function relativeFile(reach: Reach, importer: string, specifier: string): string {
   const { readRoot: boundary } = reach
-  if (isAbsolute(specifier)) throw new Error(`绝对导入不允许；允许读取范围 ${boundary}：${specifier}`)
+  if (isAbsolute(specifier)) throw forbidden(`绝对导入不允许；允许读取范围 ${boundary}：${specifier}`)
   const path = resolve(dirname(importer), specifier)
-  if (!isReadable(reach, path)) throw new Error(`相对导入越出允许读取范围 ${boundary}：${specifier}`)
+  if (!isReadable(reach, path)) throw forbidden(`相对导入越出允许读取范围 ${boundary}：${specifier}`)
   const file = fileAt(path)
-  if (!file) throw failure(`找不到工程内文件：${specifier}`, { isMissing: true })
-  if (!isReadable(reach, file)) throw new Error(`相对导入符号链接越出允许读取范围 ${boundary}：${specifier}`)
+  if (!file) throw refusal("PROJECT_IMPORT_MISSING", { params: { specifier }, isMissing: true })
+  if (!isReadable(reach, file)) throw forbidden(`相对导入符号链接越出允许读取范围 ${boundary}：${specifier}`)
   return file
 }
 
@@ -111,7 +111,7 @@ export function projectResolver(folder: string, readRoot: string): ProjectResolv
 }
 
 function aliasedFile(specifier: string, { paths = {}, baseUrl, pathsBase = "" }: ImportRules, reach: Reach) {
-  const outside = () => new Error(`别名越出允许读取范围 ${reach.readRoot}：${specifier}`)
+  const outside = () => forbidden(`别名越出允许读取范围 ${reach.readRoot}：${specifier}`)
   const mapped = Object.keys(paths)
     .sort((a, b) => b.length - a.length)
     .flatMap(key => targetsOf(specifier, key, paths[key]))

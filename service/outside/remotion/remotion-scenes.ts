@@ -9,7 +9,7 @@ import { sha256 } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { buildSceneCodeProjection } from "../../scenes/compile/scene-projection.ts"
 import type { CompositionRecord } from "./page/metadata-page.ts"
-import { projectedPath, projectRefusal } from "./project-files.ts"
+import { forbidden, projectedPath, projectRefusal } from "./project-files.ts"
 import { type PublicRevision, publicRevision } from "./public-folder.ts"
 import { copyExternalRemotionSource, snapshotProjectDirectory } from "./remotion-copy.ts"
 import { type MetadataReport, readExternalRemotionMetadata } from "./remotion-metadata.ts"
@@ -63,18 +63,17 @@ export async function prepareExternalProject(
     const params = component.params as SceneParams
     const snapshot = join(jobDir, "external", params.source)
     if (!isPathInside(await realpath(jobDir), projectedPath(snapshot))) {
-      throw projectRefusal("CODE_IMPORT_FORBIDDEN", "外部工程副本目录越出作品目录")
+      throw forbidden("外部工程副本目录越出作品目录")
     }
     const folder = mode === "in-place" ? sourceDir : await snapshotProjectDirectory(snapshot)
-    if (!folder) throw projectRefusal("EXTERNAL_DIRECTORY_INVALID", "找不到原 Remotion 工程目录，请重新选择工程")
+    if (!folder) throw projectRefusal("EXTERNAL_DIRECTORY_INVALID")
     const { others, ...read } = await readProject(folder, params, work, readers)
     const { compiled, selected, inspection } = read
 
     const { width, height, fps, durationInFrames } = selected
     const shared = (preparation.dimensions ??= { width, height, fps })
     if (shared.width !== width || shared.height !== height || shared.fps !== fps) {
-      const message = "同一作品的外部 Composition 需要相同尺寸与帧率；可分别打开为独立作品"
-      throw projectRefusal("EXTERNAL_COMPOSITION_DIMENSIONS", message)
+      throw projectRefusal("EXTERNAL_COMPOSITION_DIMENSIONS")
     }
     // Only now: whatever failed before leaves the copy from which the last picture was made.
     const copy = mode === "in-place" ? await copyExternalRemotionSource(folder, snapshot, compiled.inputs, mode) : null
@@ -105,7 +104,7 @@ async function readProject(
   const publicPrefix = `jobs/${jobId}/external/${source}-${revision}/public`
   const compiled = await compile(folder, { entry, publicPrefix, sourceMap: true, inputProps: props })
   if (!compiled.ok) {
-    throw projectRefusal("EXTERNAL_REMOTION_INVALID", "Remotion 工程无法编译，请修复原工程后重试", compiled.diagnostics)
+    throw projectRefusal("EXTERNAL_REMOTION_INVALID", { errors: compiled.diagnostics })
   }
   const { compositions, diagnostics, report } = await metadata(compiled, {
     inputProps: props,
@@ -114,11 +113,10 @@ async function readProject(
     othersMs: OTHERS_MS,
   })
   const own = diagnostics.filter(({ compositionId }) => !compositionId || compositionId === composition)
-  if (own.length)
-    throw projectRefusal("EXTERNAL_METADATA_INVALID", "选中的 Composition 元数据读取失败，请修复原工程", own)
+  if (own.length) throw projectRefusal("EXTERNAL_METADATA_INVALID", { errors: own })
   const selected = compositions.find(({ id }) => id === composition)
   if (!selected) {
-    throw projectRefusal("EXTERNAL_COMPOSITION_MISSING", `无法读取 Composition ${composition}，请修复原工程后重试`)
+    throw projectRefusal("EXTERNAL_COMPOSITION_MISSING", { params: { composition } })
   }
   return { compiled, selected, inspection: report, resources, others: diagnostics }
 }

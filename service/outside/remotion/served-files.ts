@@ -2,12 +2,12 @@
 import { constants } from "node:fs"
 import { copyFile, link, mkdir, realpath } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { sha256 as sha256Of, sha256OfFile } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { throughPending } from "../../base/disk/pending.ts"
 import { replaceFile, temporaryName } from "../../base/disk/replace-file.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { forbidden } from "./project-files.ts"
 import { servedFolder } from "./remotion-assets.ts"
 import { type PackedProject, writeExternalRemotionAssets } from "./remotion-pack.ts"
@@ -22,7 +22,7 @@ export async function writeModule({ code, sourceMap }: PackedProject, file: stri
 
 type Places = { projectDir: string; publicDir: string; jobId: string }
 
-const changed = () => failure("编译期间素材发生变化，请等待保存完成后重试", { code: "EXTERNAL_SOURCE_CHANGED" })
+const changed = () => failure("EXTERNAL_SOURCE_CHANGED", { status: 409 })
 
 /** `hashes` are the digests from which the served folder has its name. */
 export async function writePublicFiles(

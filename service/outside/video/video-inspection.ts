@@ -1,10 +1,10 @@
 // What a video file holds, and whether it is still the one that was looked at.
 import { stat } from "node:fs/promises"
 import { basename, extname, isAbsolute } from "node:path"
+import { type ErrorKey, failure } from "../../../contracts/failure.ts"
 import type { FileStamp, VideoFacts } from "../../../contracts/job-sources.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { fileStamp, isSameStamp } from "../../base/disk/file-stamp.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { type MediaStream, probe as probeMedia } from "../../base/processes/run-program.ts"
 
 export type VideoProbe = typeof probeMedia
@@ -20,26 +20,26 @@ type Stream = MediaStream & {
 
 export const isVideoName = (name: string) => [".mp4", ".mov", ".webm"].includes(extname(name).toLowerCase())
 
-export const videoRefusal = (message: string, code = "VIDEO_FILE_INVALID", more: { cause?: unknown } = {}) =>
-  failure(message, { code, status: 400, ...more })
+export const videoRefusal = (key: ErrorKey, details: { cause?: unknown } = {}) =>
+  failure(key, { code: "VIDEO_FILE_INVALID", status: 400, ...details })
 
 export async function inspectVideoFile(
   path: string,
   originalName = basename(path),
   probe: VideoProbe = probeMedia,
 ): Promise<VideoFacts> {
-  if (!isAbsolute(path) || !isVideoName(originalName)) throw videoRefusal("请选择 MP4、MOV 或 WebM 视频文件")
+  if (!isAbsolute(path) || !isVideoName(originalName)) throw videoRefusal("VIDEO_FILE_INVALID")
   const found = await stat(path)
-  if (!found.isFile() || found.size === 0) throw videoRefusal("视频文件为空或不是文件")
+  if (!found.isFile() || found.size === 0) throw videoRefusal("VIDEO_FILE_EMPTY")
   const report = await probe(path).catch(cause => {
-    throw videoRefusal("视频还未写入完成或无法读取，请等待写入完成后重试", "VIDEO_FILE_INVALID", { cause })
+    throw videoRefusal("VIDEO_FILE_INCOMPLETE", { cause })
   })
 
   const streams: Stream[] = report.streams ?? []
   const video = streams.find(stream => stream.codec_type === "video" && !stream.disposition?.attached_pic)
   const audio = streams.find(stream => stream.codec_type === "audio")
   const durationSeconds = Number(report.format?.duration ?? video?.duration)
-  if (!video?.width || !video.height || !isPositive(durationSeconds)) throw videoRefusal("视频缺少可播放画面或有效时长")
+  if (!video?.width || !video.height || !isPositive(durationSeconds)) throw videoRefusal("VIDEO_FILE_UNPLAYABLE")
 
   const hash = await sha256OfFile(path)
   await assertUntouched(path, found)
@@ -75,11 +75,11 @@ function isTurned({ side_data_list = [], tags }: Stream): boolean {
 }
 
 export async function assertUntouched(path: string, before: FileStamp): Promise<void> {
-  if (!isSameStamp(before, await stat(path))) throw videoRefusal("视频仍在写入，请稍后再试", "VIDEO_FILE_WRITING")
+  if (!isSameStamp(before, await stat(path))) throw failure("VIDEO_FILE_WRITING", { status: 400 })
 }
 
 /** A film is never put together from two versions of a file that was overwritten while it was drawn. */
 export async function assertSourceVideoUnchanged({ path, hash }: Pick<VideoFacts, "path" | "hash">): Promise<void> {
   if ((await sha256OfFile(path)) === hash) return
-  throw videoRefusal("导出期间来源视频已变化，请等待写入完成后重新导出", "SOURCE_VIDEO_CHANGED")
+  throw failure("SOURCE_VIDEO_CHANGED", { status: 400 })
 }

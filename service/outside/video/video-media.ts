@@ -3,6 +3,7 @@
 import { randomBytes } from "node:crypto"
 import { constants, copyFile, lstat, mkdir, readlink, stat, symlink } from "node:fs/promises"
 import { dirname, extname, isAbsolute, join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { SourceVideo } from "../../../contracts/job-sources.ts"
 import type { ClipMediaAsset } from "../../../contracts/project.ts"
@@ -26,15 +27,14 @@ const PLAYED_SOUNDS = new Set<unknown>(["aac", "mp3", "opus", "vorbis", "flac"])
 const NO_LINKS = new Set<unknown>(["EPERM", "EACCES", "ENOTSUP"])
 const CONVERSION_MS = 3_600_000
 
-const CACHE_INVALID = "导出视频缓存无效。原视频和批注已保留；请重新打开来源视频后重试"
-const UNSUPPORTED = "无法为这个视频准备导出画面。原视频和批注已保留；请确认文件完整和磁盘空间充足后重试。"
+const unsupported = (cause?: unknown) => failure("VIDEO_EXPORT_UNSUPPORTED", { status: 400, cause })
 
 export async function sourceVideoMedia(
   { id, sourceVideo: video }: Pick<JobRecord, "id" | "sourceVideo">,
   options: VideoMediaOptions = {},
 ): Promise<ClipMediaAsset> {
   if (!video || !isAbsolute(video.path ?? "") || !/^[0-9a-f]{64}$/.test(video.hash)) {
-    throw videoRefusal("作品缺少来源视频路径或内容哈希")
+    throw videoRefusal("SOURCE_VIDEO_UNKNOWN")
   }
   const { forExport = false } = options
   const stamp = video.fileStat ?? (await stat(video.path))
@@ -47,7 +47,7 @@ export async function sourceVideoMedia(
   if (!(await isReady(target, video, forExport))) {
     await throughPending(target, `${target}.${randomBytes(4).toString("hex")}.pending${ending}`, async pending => {
       await makeMedia(video, pending, options).catch(cause => {
-        throw forExport ? videoRefusal(UNSUPPORTED, "VIDEO_EXPORT_UNSUPPORTED", { cause }) : cause
+        throw forExport ? unsupported(cause) : cause
       })
       await assertUntouched(video.path, stamp)
     })
@@ -69,7 +69,7 @@ export async function sourceVideoMedia(
 export async function assertComplete({ path }: SourceVideo): Promise<void> {
   const readThrough = ["-v", "error", "-i", path, "-map", "0:v:0", "-map", "0:a:0?", "-c", "copy", "-f", "null", "-"]
   const { stderr = "" } = await run("ffmpeg", readThrough, { timeout: CONVERSION_MS }).catch(failed => failed)
-  if (/partial file|ended prematurely/.test(stderr)) throw videoRefusal(UNSUPPORTED, "VIDEO_EXPORT_UNSUPPORTED")
+  if (/partial file|ended prematurely/.test(stderr)) throw unsupported()
 }
 
 export function orientationOf({ width, height }: { width: number; height: number }): ClipMediaAsset["orientation"] {
@@ -83,9 +83,8 @@ const needsProxy = ({ videoCodec, hasAudio, audioCodec }: SourceVideo) =>
 async function isReady(target: string, video: SourceVideo, forExport: boolean): Promise<boolean> {
   const found = await unlessMissing(lstat(target))
   if (!found) return false
-  if (forExport && (!found.isFile() || found.size === 0))
-    throw videoRefusal(CACHE_INVALID, "VIDEO_EXPORT_CACHE_INVALID")
-  if (found.isSymbolicLink() && (await readlink(target)) !== video.path) throw videoRefusal("来源视频链接已被更改")
+  if (forExport && (!found.isFile() || found.size === 0)) throw failure("VIDEO_EXPORT_CACHE_INVALID", { status: 400 })
+  if (found.isSymbolicLink() && (await readlink(target)) !== video.path) throw videoRefusal("SOURCE_VIDEO_LINK_CHANGED")
   return true
 }
 

@@ -1,4 +1,5 @@
 // Who reads PDF files, and who could on this machine.
+import { refusal } from "../../../contracts/failure.ts"
 import { assertCan } from "../../base/channel.ts"
 import { commandAvailable } from "../../base/processes/find-command.ts"
 import {
@@ -22,7 +23,7 @@ const chosen = (engine?: string) => engine || process.env.PXN_PDF_ENGINE || "pdf
 export function getExtractProvider(options: PdfEngines & { engine?: string } = {}): ExtractProvider {
   assertCan("pdfImport")
   const name = chosen(options.engine)
-  if (name !== "pdftotext" && name !== "pdflayout") throw new Error(`未知 PDF 提取 Provider：${name}`)
+  if (name !== "pdftotext" && name !== "pdflayout") throw refusal("PDF_PROVIDER_UNKNOWN", { params: { name } })
   return {
     name,
     async extractPdf(file) {

@@ -3,9 +3,10 @@ import { readFile } from "node:fs/promises"
 import { createRequire } from "node:module"
 import { dirname, join, resolve } from "node:path"
 import { pathToFileURL } from "node:url"
+import { failure } from "../../../contracts/failure.ts"
 import { assertCan } from "../../base/channel.ts"
 import { messageOf, run } from "../../base/common.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { layoutPdfPage, type PdfTextItem } from "./pdf-layout.ts"
 import { inReadingOrder } from "./reading-order.ts"
 
@@ -36,10 +37,7 @@ export async function extractWithPdftotext(file: string): Promise<string> {
     return inReadingOrder(arranged.stdout, stored.stdout)
   } catch (cause) {
     if (codeOf(cause) !== "ENOENT") throw cause
-    throw failure(
-      "导入 PDF 需要 pdftotext（poppler）：macOS 运行 brew install poppler，或把 PDF 另存为 DOCX / Markdown 再导入",
-      { code: "PDF_TOOL_MISSING", hint: "运行 sorvane capabilities 查看可选能力 pdf-text 的安装步骤", cause },
-    )
+    throw failure("PDF_TOOL_MISSING", { hint: "运行 sorvane capabilities 查看可选能力 pdf-text 的安装步骤", cause })
   }
 }
 

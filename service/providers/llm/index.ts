@@ -1,4 +1,5 @@
 // Who writes storyboards: one of the user's agent tools, or a chat service.
+import { refusal } from "../../../contracts/failure.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import { assertCan, can } from "../../base/channel.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
@@ -24,7 +25,7 @@ export function getLlmProvider(settings: Settings = {}): LlmProvider {
     return createOpenAiCompatibleProvider(settings)
   }
   const create = AGENT_TOOLS.get(provider)
-  if (!create) throw new Error(`未知编稿 Provider：${provider}`)
+  if (!create) throw refusal("WRITING_PROVIDER_UNKNOWN", { params: { provider } })
   assertCan("agentCli")
   return create(settings)
 }

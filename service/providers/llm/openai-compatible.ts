@@ -1,10 +1,10 @@
 // Storyboards from a chat-completions service. Its key is read for the request and goes nowhere but into its header.
 import { writeFile as writeToDisk } from "node:fs/promises"
 import { join } from "node:path"
+import { type ErrorKey, failure } from "../../../contracts/failure.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
 import type { StoryboardDiagnostic } from "../../../contracts/storyboard-validation.ts"
 import { messageOf } from "../../base/common.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
 import {
   compactSchema,
@@ -34,7 +34,7 @@ export function createOpenAiCompatibleProvider(
   async function generateStoryboard(request: StoryboardRequest) {
     const { instruction, schema, jobDir, source, signal, singleAttempt, onProgress } = request
     const service = chatService(chatAddress(baseUrl), keyEnv, fetchImpl)
-    const { to } = service
+    const to = `发往 ${service.host}`
     const messages: Message[] = [
       ...(isFreeForm ? [systemMessage(request)] : []),
       { role: "user", content: instruction },
@@ -57,10 +57,8 @@ export function createOpenAiCompatibleProvider(
       }
       if (!isChecked || attempt === jsonRepairAttempts) {
         const summary = service.redact(errors.map(errorLine).join("；"))
-        throw failure(`${to} 的编稿解析/校验失败（${attempt} 次尝试）：${summary}`, {
-          errors,
-          candidate: board ?? null,
-        })
+        const params = { host: service.host, attempts: attempt, summary }
+        throw failure("WRITING_ANSWER_INVALID", { params, errors, candidate: board ?? null })
       }
       onProgress?.(`${to} 的分镜校验未通过，正在修正（重试 ${attempt}/2）`)
       messages.push({ role: "assistant", content: text || "{}" }, { role: "user", content: repairInstruction(errors) })
@@ -73,43 +71,43 @@ export function createOpenAiCompatibleProvider(
 export default createOpenAiCompatibleProvider
 
 export function chatAddress(baseUrl = ""): URL {
-  if (!URL.canParse(baseUrl)) throw new Error("openai-compatible 需要有效的 settings.llm.baseUrl")
+  if (!URL.canParse(baseUrl)) throw failure("WRITING_ADDRESS_REQUIRED")
   const url = new URL(baseUrl)
   if (!/^https?:$/.test(url.protocol) || url.username || url.password || url.search || url.hash) {
-    throw new Error("编稿服务地址只支持不含凭证的 http 或 https 网址")
+    throw failure("WRITING_ADDRESS_INVALID")
   }
   return url
 }
 
 /** No failure shows what the service answered: a gateway may echo the headers that it was sent. */
 function chatService(url: URL, keyEnv: string, post: Post) {
-  const to = `发往 ${url.host}`
+  const { host } = url
   const key = process.env[keyEnv]
-  if (!key) throw new Error(`${to} 前未设置环境变量 ${keyEnv}`)
+  if (!key) throw failure("WRITING_KEY_UNSET", { params: { host, variable: keyEnv } })
   // Services that need no key are given a word such as "ollama", which any answer may hold.
   const secrets = key.length < MIN_SECRET ? [] : [key, encodeURIComponent(key)]
   const redact = (text: string) => secrets.reduce((left, secret) => left.replaceAll(secret, "[redacted]"), text)
   const holdsKey = (text = "") => redact(text) !== text
-  const failedAt = (step: string) => (error: unknown) => {
-    throw new Error(`${to} 的${step}失败：${redact(messageOf(error))}`)
+  const failedAs = (key: ErrorKey) => (error: unknown) => {
+    throw failure(key, { params: { host, reason: redact(messageOf(error)) } })
   }
 
   async function ask(body: object, signal?: AbortSignal) {
     const headers = { authorization: `Bearer ${key}`, "content-type": "application/json" }
     const send = async () => post(url.href, { method: "POST", headers, body: JSON.stringify(body), signal })
-    const response = await send().catch(failedAt("编稿请求"))
-    const received = await response.text().catch(failedAt("响应读取"))
+    const response = await send().catch(failedAs("WRITING_REQUEST_FAILED"))
+    const received = await response.text().catch(failedAs("WRITING_RESPONSE_UNREADABLE"))
     const { status } = response
-    if (status < 200 || status > 299) throw new Error(`${to} 的编稿请求失败 (${status})；请检查服务配置与账户权限`)
-    if (holdsKey(received)) throw new Error(`${to} 的响应检查失败：服务返回了凭证内容，已拒绝保存`)
+    if (status < 200 || status > 299) throw failure("WRITING_REQUEST_REFUSED", { params: { host, status } })
+    if (holdsKey(received)) throw failure("WRITING_RESPONSE_HOLDS_KEY", { params: { host } })
     const text = answerText(parsedJson(received))
     const board = extractJson(text)
     // Escapes or a cut between parts may have hidden it until now.
-    if (holdsKey(JSON.stringify(board))) throw new Error(`${to} 的响应检查失败：分镜包含凭证内容，已拒绝保存`)
+    if (holdsKey(JSON.stringify(board))) throw failure("WRITING_BOARD_HOLDS_KEY", { params: { host } })
     return { text, board }
   }
 
-  return { to, redact, ask }
+  return { host, redact, ask }
 }
 
 function systemMessage({ schema, singleAttempt }: StoryboardRequest): Message {

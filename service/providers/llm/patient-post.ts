@@ -23,7 +23,7 @@ async function textOf(response: IncomingMessage): Promise<string> {
   let bytes = 0
   for await (const part of response) {
     bytes += part.length
-    if (bytes > MAX_ANSWER_BYTES) throw new Error("响应超过 20 MB")
+    if (bytes > MAX_ANSWER_BYTES) throw new Error("the answer is larger than 20 MB")
     parts.push(part)
   }
   return new TextDecoder().decode(Buffer.concat(parts))

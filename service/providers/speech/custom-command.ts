@@ -1,6 +1,7 @@
 // A program of the user's choice speaks.
 import { type ChildProcess, spawn } from "node:child_process"
 import { rm } from "node:fs/promises"
+import { failure, sourceSentence } from "../../../contracts/failure.ts"
 import { assertCan } from "../../base/channel.ts"
 import { messageOf } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -8,7 +9,7 @@ import { appDir } from "../../base/disk/paths.ts"
 import { signalGroup } from "../../base/processes/process-group.ts"
 import { registerTaskChild } from "../../base/processes/task-registry.ts"
 import { isShellLine, withVariables } from "./shell-line.ts"
-import { decodeTtsAudio, NO_AUDIO, NORMAL_RATE, oneByOne, redactTtsError } from "./tts-audio.ts"
+import { decodeTtsAudio, NORMAL_RATE, notSpoken, oneByOne, redactTtsError } from "./tts-audio.ts"
 import type { SpeechSettings, TtsIdentity, TtsItem, TtsProvider } from "./types.ts"
 
 const SHOWN_CHARACTERS = 500
@@ -37,11 +38,12 @@ export function createCustomCommandProvider(settings: SpeechSettings): TtsProvid
     try {
       await rm(out, { force: true })
       await speak(settings, { text, out, voice, rate: String(settings.speechRate ?? NORMAL_RATE) })
-      if (!(await isFile(out))) throw new Error("命令未生成输出音频文件")
-      await decodeTtsAudio(out, output).catch(() => Promise.reject(new Error(NO_AUDIO)))
+      if (!(await isFile(out))) throw failure("SPEECH_COMMAND_SILENT")
+      await decodeTtsAudio(out, output).catch(() => Promise.reject(failure("SPEECH_UNDECODABLE")))
     } catch (error) {
       await rm(output, { force: true })
-      throw new Error(redactTtsError(`custom-command 句子「${text}」：${messageOf(error) || "命令失败"}`, settings))
+      const reason = messageOf(error) || sourceSentence("SPEECH_COMMAND_UNEXPLAINED")
+      throw notSpoken("SPEECH_COMMAND_FAILED", error, { text, reason }, settings)
     } finally {
       await rm(out, { force: true, recursive: true })
     }
@@ -62,16 +64,20 @@ type Values = Record<"text" | "out" | "voice" | "rate", string>
 async function speak(settings: SpeechSettings, values: Values): Promise<void> {
   const { command = [], input, timeoutMs = 0 } = settings.tts?.customCommand ?? {}
   if (!holds(command, "{out}") || (input !== "stdin" && input !== "arg") || !(timeoutMs > 0)) {
-    throw new Error("命令配置不完整")
+    throw failure("SPEECH_COMMAND_INCOMPLETE")
   }
-  if (input === "arg" && !holds(command, "{text}")) throw new Error("arg 输入需要 {text} 占位")
+  if (input === "arg" && !holds(command, "{text}")) {
+    throw failure("SPEECH_COMMAND_TEXTLESS", { params: { placeholder: "{text}" } })
+  }
   const parts = command.map((part, index) =>
     filled(isShellLine(command, index) ? withVariables(part, VARIABLES) : part, values),
   )
   const env = { ...process.env, [VARIABLES.text]: values.text, [VARIABLES.voice]: values.voice }
   const { status, stderr } = await runInGroup(parts, { input: input === "stdin" ? values.text : "", env, timeoutMs })
-  if (status !== 0)
-    throw new Error(`命令退出 ${status}：${redactTtsError(stderr, settings).slice(0, SHOWN_CHARACTERS)}`)
+  if (status !== 0) {
+    const said = redactTtsError(stderr, settings).slice(0, SHOWN_CHARACTERS)
+    throw failure("SPEECH_COMMAND_ENDED", { params: { status: String(status), said } })
+  }
 }
 
 /** In one pass, as a sentence may itself say "{out}". One that begins with a dash must not become an option. */
@@ -90,7 +96,7 @@ function runInGroup([program, ...args]: string[], { input, env, timeoutMs }: Run
     try {
       child = spawn(program, args, { cwd: appDir(), env, detached, stdio: ["pipe", "ignore", "pipe"] })
     } catch {
-      return reject(new Error("命令不可执行"))
+      return reject(failure("SPEECH_COMMAND_NOT_STARTED"))
     }
     registerTaskChild(child, detached, program)
     const closePipes = () => {
@@ -98,7 +104,7 @@ function runInGroup([program, ...args]: string[], { input, env, timeoutMs }: Run
       child.stderr?.destroy()
     }
     let timer = setTimeout(() => {
-      reject(new Error(`命令超时（${timeoutMs}ms）`))
+      reject(failure("SPEECH_COMMAND_TIMEOUT", { params: { limit: timeoutMs } }))
       signalGroup(child, "SIGKILL")
       closePipes()
     }, timeoutMs)
@@ -109,7 +115,7 @@ function runInGroup([program, ...args]: string[], { input, env, timeoutMs }: Run
     })
     child.on("error", () => {
       clearTimeout(timer)
-      reject(new Error("命令不可执行"))
+      reject(failure("SPEECH_COMMAND_NOT_STARTED"))
     })
     child.on("exit", () => {
       clearTimeout(timer)

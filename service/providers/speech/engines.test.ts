@@ -78,7 +78,12 @@ test("a service that fails gives a reason without its answer or the key", async 
     answer = given
     const message = `openai-speech 发给 ${address}/v1/audio/speech；句子「Say [REDACTED].」：${reason}`
     const provider = createOpenaiSpeechProvider(service(address), { timeoutMs, pausesMs: [] })
-    await assert.rejects(spoken(provider, `Say ${KEY}.`), { message })
+    await assert.rejects(spoken(provider, `Say ${KEY}.`), error => {
+      assert.equal((error as Error).message, message)
+      // What is kept for the reader's own sentence, too.
+      assert.doesNotMatch(JSON.stringify(error), new RegExp(KEY))
+      return true
+    })
   }
   answer = response => response.end(streamed)
   assert.equal(await spoken(createOpenaiSpeechProvider(service(address))), 1.01, "a WAV of unknown length is whole")

@@ -1,10 +1,10 @@
 // Which engines could speak. Nothing is voiced for this, and no service is asked.
 import type { BooleanCapabilityKey } from "../../../contracts/channel.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import { ttsSettingsSchema } from "../../../contracts/settings.ts"
 import { can, channelCopy } from "../../base/channel.ts"
 import { isExecutable } from "../../base/disk/is-file.ts"
 import { engineUnavailable, environmentFailure, VOICE_CAPABILITIES } from "../../base/messages/environment-errors.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { commandAvailable } from "../../base/processes/find-command.ts"
 import { inspectOptionalCapabilities } from "../../models/optional-capabilities.ts"
 import { type ModelStatus, modelStatus } from "../../models/store.ts"
@@ -132,6 +132,6 @@ export async function assertTtsAvailable(
 /** Throws when the machine is to blame: that never disappears behind another voice. */
 export function ttsFallbackAllowed(error: unknown, { tts }: SpeechSettings, engine: string): boolean {
   const found = environmentFailure(error)
-  if (found) throw failure(found.userMessage, { ...found, cause: error })
+  if (found) throw errorSaying(found.userMessage, { ...found, cause: error })
   return tts?.fallback !== false && engine !== "system"
 }

@@ -1,5 +1,6 @@
 // The Qwen voice of Apple silicon, spoken by a script in the local voice environment.
 import { rm } from "node:fs/promises"
+import { failure } from "../../../contracts/failure.ts"
 import { assertCan } from "../../base/channel.ts"
 import { messageOf, run as runProgram, writeJson as writeJsonFile } from "../../base/common.ts"
 import { engineUnavailable } from "../../base/messages/environment-errors.ts"
@@ -11,7 +12,7 @@ const BATCH_LIMIT_MS = 2_400_000
 
 export function mlxQwenCacheIdentity({ voice }: SpeechSettings, catalog: VoiceCatalog | null): TtsIdentity {
   const entry = catalog?.voices.find(({ id }) => id === voice)
-  if (!catalog || !entry) throw new Error(`mlx-qwen 找不到音色：${voice}`)
+  if (!catalog || !entry) throw failure("QWEN_VOICE_UNKNOWN", { params: { voice: String(voice) } })
   return { name: "mlx-qwen", key: [catalog.engine, catalog.model, entry] }
 }
 

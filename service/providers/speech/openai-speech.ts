@@ -1,10 +1,11 @@
 // A speech service of the user's choice. This is where narration can leave the machine.
 import { rm, writeFile } from "node:fs/promises"
 import { setTimeout as delay } from "node:timers/promises"
+import { errorSaying, failure, sourceSentence } from "../../../contracts/failure.ts"
 import { ttsSettingsSchema } from "../../../contracts/settings.ts"
 import { messageOf } from "../../base/common.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
-import { decodeTtsAudio, oneByOne, redactTtsError } from "./tts-audio.ts"
+import { codeOf } from "../../base/messages/failure.ts"
+import { decodeTtsAudio, notSpoken, oneByOne } from "./tts-audio.ts"
 import type { SpeechSettings, TtsItem, TtsProvider } from "./types.ts"
 
 type Service = Partial<NonNullable<NonNullable<SpeechSettings["tts"]>["openaiSpeech"]>>
@@ -12,7 +13,7 @@ type Service = Partial<NonNullable<NonNullable<SpeechSettings["tts"]>["openaiSpe
 export function speechEndpoint(baseUrl: string | undefined): string {
   const url = baseUrl && URL.canParse(baseUrl) ? new URL(baseUrl) : undefined
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password || url.search || url.hash) {
-    throw new Error("配音服务地址必须是不含凭证和查询参数的 http 或 https 网址")
+    throw failure("SPEECH_ADDRESS_INVALID")
   }
   const path = url.pathname.replace(/\/+$/, "")
   return url.origin + (path.endsWith("/audio/speech") ? path : `${path || "/v1"}/audio/speech`)
@@ -27,7 +28,7 @@ export function inspectSpeechService({ tts }: SpeechSettings, env: NodeJS.Proces
 }
 
 /** Only our own words are passed on: those of the network, the service or the decoder can repeat the request. */
-const refusal = (message: string, details: object = {}) => failure(message, { code: "SPEECH_REFUSED", ...details })
+const REFUSED = { code: "SPEECH_REFUSED" }
 
 /** For a service that does not say how long. */
 const PAUSES_MS = [5000, 10_000, 20_000, 40_000]
@@ -54,9 +55,9 @@ export function createOpenaiSpeechProvider(
   let waitedMs = 0
 
   async function ask(endpoint: string, input: string): Promise<Buffer> {
-    if (!model || !voice || (format !== "wav" && format !== "mp3")) throw refusal("需要配置 model、voice 和 format")
+    if (!model || !voice || (format !== "wav" && format !== "mp3")) throw failure("SPEECH_SERVICE_INCOMPLETE", REFUSED)
     const key = keyEnv && process.env[keyEnv]
-    if (keyEnv && !key) throw refusal(`环境变量 ${keyEnv} 未设置`)
+    if (keyEnv && !key) throw failure("SPEECH_SERVICE_KEY_UNSET", { ...REFUSED, params: { variable: keyEnv } })
     const limit = new AbortController()
     const timer = setTimeout(() => limit.abort(), timeoutMs)
     try {
@@ -69,12 +70,14 @@ export function createOpenaiSpeechProvider(
       })
       if (answer.ok) return Buffer.from(await answer.arrayBuffer())
       await answer.body?.cancel().catch(() => {})
-      throw refusal(`HTTP ${answer.status}`, {
+      throw errorSaying(`HTTP ${answer.status}`, {
+        ...REFUSED,
         isBusy: isBusy(answer.status),
         pauseMs: askedPause(answer.headers.get("Retry-After")),
       })
     } catch (error) {
-      throw limit.signal.aborted ? refusal(`请求超时（${timeoutMs}ms）`) : error
+      if (!limit.signal.aborted) throw error
+      throw failure("SPEECH_SERVICE_TIMEOUT", { ...REFUSED, params: { limit: timeoutMs } })
     } finally {
       clearTimeout(timer)
     }
@@ -97,15 +100,16 @@ export function createOpenaiSpeechProvider(
 
   async function synthesizeOne({ text, output }: TtsItem): Promise<void> {
     const received = `${output}.response`
-    let destination = "未配置服务"
+    let address = "未配置服务"
     try {
-      destination = speechEndpoint(baseUrl)
-      await writeFile(received, await askPatiently(destination, text))
+      address = speechEndpoint(baseUrl)
+      await writeFile(received, await askPatiently(address, text))
       await decodeTtsAudio(received, output)
     } catch (error) {
       await rm(output, { force: true })
-      const reason = codeOf(error) === "SPEECH_REFUSED" ? messageOf(error) : "请求失败或返回的音频无法解码"
-      throw new Error(redactTtsError(`openai-speech 发给 ${destination}；句子「${text}」：${reason}`, settings))
+      const isRefused = codeOf(error) === REFUSED.code
+      const reason = isRefused ? messageOf(error) : sourceSentence("SPEECH_SERVICE_UNCLEAR")
+      throw notSpoken("SPEECH_SERVICE_FAILED", error, { address, text, reason }, settings)
     } finally {
       await rm(received, { force: true })
     }

@@ -1,5 +1,6 @@
 // Which engine speaks a work, on this edition and this machine.
 import { totalmem } from "node:os"
+import { failure } from "../../../contracts/failure.ts"
 import { assertCan, can } from "../../base/channel.ts"
 import { isInstalledSync } from "../../models/store.ts"
 import { mlxVoiceReady } from "../../models/voice-environment.ts"
@@ -100,6 +101,6 @@ export function getTtsProvider(
     case "custom-command":
       return createCustomCommandProvider(settings)
     default:
-      throw new Error(`未知配音 Provider：${engine}`)
+      throw failure("SPEECH_PROVIDER_UNKNOWN", { params: { engine: String(engine) } })
   }
 }

@@ -1,8 +1,9 @@
 // The Kokoro voice, spoken in this process from the files of the model store.
 import { mkdir } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { can } from "../../base/channel.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { getModel, isInstalled as isInStore, modelPath as pathInStore } from "../../models/store.ts"
 import { oneByOne } from "./tts-audio.ts"
 import type { SpeechSettings, TtsItem } from "./types.ts"
@@ -20,8 +21,7 @@ export type KokoroRuntime = {
 }
 
 export function modelNotDownloaded() {
-  return failure("Kokoro 模型尚未下载；请在“可选能力”中下载 Kokoro，或改用系统语音", {
-    code: "MODEL_NOT_DOWNLOADED",
+  return failure("MODEL_NOT_DOWNLOADED", {
     model: "kokoro",
     sizeBytes: getModel("kokoro").sizeBytes,
     ...(can("cli") && { downloadCommand: "node tools/run.mjs download-model kokoro" }),
@@ -50,8 +50,8 @@ export function createSherpaKokoroProvider(
   }
 
   async function synthesizeOne({ text, output, voice = selected }: TtsItem) {
-    if (!text?.trim()) throw new Error("Kokoro 配音文本不能为空")
-    if (!Object.hasOwn(KOKORO_VOICES, voice)) throw new Error(`Kokoro 找不到音色：${voice}`)
+    if (!text?.trim()) throw failure("KOKORO_TEXT_REQUIRED")
+    if (!Object.hasOwn(KOKORO_VOICES, voice)) throw failure("KOKORO_VOICE_UNKNOWN", { params: { voice } })
     if (!(await isInstalled("kokoro"))) throw modelNotDownloaded()
     loading ??= load().catch(error => {
       loading = undefined
@@ -59,9 +59,7 @@ export function createSherpaKokoroProvider(
     })
     const { runtime, synthesiser } = await loading
     const { samples, sampleRate } = await synthesiser.generateAsync({ text, sid: KOKORO_VOICES[voice], speed: 1 })
-    if (!(sampleRate > 0 && samples?.length && samples.every(Number.isFinite))) {
-      throw new Error("Kokoro 没有产生有效音频")
-    }
+    if (!(sampleRate > 0 && samples?.length && samples.every(Number.isFinite))) throw failure("KOKORO_SILENT")
     await mkdir(dirname(output), { recursive: true })
     runtime.writeWave(output, { samples, sampleRate })
     return { sampleRate, samples: samples.length, durationSeconds: samples.length / sampleRate }

@@ -1,6 +1,7 @@
 // The operating system's own voice.
 import { rm, writeFile } from "node:fs/promises"
 import { extname } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { assertCan } from "../../base/channel.ts"
 import { run as runProgram } from "../../base/common.ts"
 import { kanjiCommand, linuxCommand, linuxPassages, linuxSpeakers, otherSpeakers } from "./linux-voice.ts"
@@ -69,7 +70,7 @@ export function createSystemTtsProvider(
 
   async function synthesizeOne({ text, output, voice = chosen }: TtsItem): Promise<void> {
     assertCan("systemTts")
-    if (!Object.hasOwn(SPEAKERS, platform)) throw new Error(`系统配音尚不支持 ${platform}`)
+    if (!Object.hasOwn(SPEAKERS, platform)) throw failure("SYSTEM_SPEECH_UNSUPPORTED", { params: { platform } })
     const stem = output.slice(0, output.length - extname(output).length)
     const made: string[] = []
     const temporary = (ending: string) => {

@@ -1,5 +1,6 @@
 // What the engines share: sound is brought to one form, and messages lose the key.
 import { open } from "node:fs/promises"
+import { type ErrorKey, failure, sentenceOf } from "../../../contracts/failure.ts"
 import { probe, readJson, run } from "../../base/common.ts"
 import { isWhole, wavLayout } from "../../base/disk/wav.ts"
 import type { SpeechSettings, TtsItem } from "./types.ts"
@@ -7,7 +8,6 @@ import type { SpeechSettings, TtsItem } from "./types.ts"
 export const SPEECH_ENCODING = ["-ar", "48000", "-ac", "1", "-c:a", "pcm_s16le"]
 /** The speech rate at which a voice has its own pace. */
 export const NORMAL_RATE = 220
-export const NO_AUDIO = "输出文件没有可解码的音频"
 
 /** A valid header proves nothing: the first stream is decoded to its end. */
 export async function decodeTtsAudio(source: string, output: string): Promise<void> {
@@ -16,7 +16,7 @@ export async function decodeTtsAudio(source: string, output: string): Promise<vo
     info => info.streams,
     error => (error.syscall ? Promise.reject(error) : []),
   )
-  if (!streams.some(({ codec_type }) => codec_type === "audio")) throw new Error(NO_AUDIO)
+  if (!streams.some(({ codec_type }) => codec_type === "audio")) throw failure("SPEECH_UNDECODABLE")
   await run("ffmpeg", [
     "-y",
     "-v",
@@ -30,7 +30,7 @@ export async function decodeTtsAudio(source: string, output: string): Promise<vo
     ...SPEECH_ENCODING,
     output,
   ])
-  if (!(await wavLayout(output))?.dataBytes) throw new Error("输出音频时长无效")
+  if (!(await wavLayout(output))?.dataBytes) throw failure("SPEECH_EMPTY")
 }
 
 /** No sentence has this many bytes: such a length stands for "unknown". */
@@ -50,6 +50,13 @@ export function redactTtsError(value: unknown, { tts }: SpeechSettings): string 
   const name = tts?.openaiSpeech?.keyEnv
   const key = name && process.env[name]
   return key ? String(value).replaceAll(key, "[REDACTED]") : String(value)
+}
+
+/** The message says of which sentence. People read what went wrong instead, whenever it has a sentence of its own. */
+export function notSpoken(key: ErrorKey, error: unknown, values: Record<string, string>, settings: SpeechSettings) {
+  const shown = Object.entries(values).map(([name, value]) => [name, redactTtsError(value, settings)])
+  const { errorKey = key, params } = sentenceOf(error)
+  return failure(key, { errorKey, params: { ...params, ...Object.fromEntries(shown) } })
 }
 
 /** The batch of an engine that knows only single sentences. */

@@ -3,11 +3,11 @@
 import { randomBytes } from "node:crypto"
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
+import { type ErrorKey, failure } from "../../../contracts/failure.ts"
 import { contentLength } from "../../../contracts/film-length.ts"
 import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { appDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 import type { renderMedia } from "../renderer/electron-renderer.ts"
 import { resolveRenderPaths } from "../renderer/render-paths.ts"
 import {
@@ -48,7 +48,7 @@ export async function renderWholeFilm(film: WholeFilm) {
   const isolation = exportOutroIsolation(project)
   if (project.brandOutro) assertExportOutroHardCut(project)
   if (project.brandOutro && !renderOutro) {
-    throw outroUnavailable("品牌片尾需要独立 renderOutro 会话，禁止回到正文会话渲染")
+    throw outroUnavailable("OUTRO_RENDERER_REQUIRED")
   }
 
   const props = exportBodyProps(inputProps)
@@ -102,10 +102,10 @@ async function assertJoinable(
     probeSegment(outro, outroFrames, size),
   ])
   if (body && body === end) return
-  throw new Error("独立片尾与正文编码参数集（SPS/PPS）或帧数不一致，无法无损拼接")
+  throw failure("OUTRO_NOT_JOINABLE")
 }
 
-export const outroUnavailable = (message: string) => failure(message, { code: "OUTRO_RENDER_UNAVAILABLE" })
+export const outroUnavailable = (key: ErrorKey) => failure(key, { code: "OUTRO_RENDER_UNAVAILABLE" })
 
 /** Sends every media command to the renderer's own FFmpeg, which has the encoders for films. */
 export function compositorEnv(env: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {

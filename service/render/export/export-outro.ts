@@ -1,12 +1,12 @@
 // An export draws the closing outro by itself, in a session without the user's scenes, and joins it to the film's body.
 // Both parts can only be joined where no frame shows the last scene and the outro together.
 import { compileTransitions } from "../../../contracts/compile-transitions.ts"
+import { failure } from "../../../contracts/failure.ts"
 import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { BRAND_OUTRO_ID } from "../../../contracts/transition-declarations.ts"
 import type { CompiledTimeline } from "../../../contracts/transitions.ts"
 import type { Fields } from "../../../contracts/values.ts"
-import { failure } from "../../base/messages/failure.ts"
 
 type RenderProgress = { renderedFrames: number; progress: number }
 
@@ -79,8 +79,7 @@ export function assertExportOutroHardCut({ brandOutro, timeline, scenes }: Video
   const { brandOutro: window, contentDurationInFrames: content } = timeline
   const isCutHard = window?.start === content && window.visibleStart === content
   if (isCutHard && !touchesOutro(timeline, scenes.length - 1)) return
-  const message = "品牌片尾必须单独硬切导出；请在混音前调用 forceExportOutroHardCut"
-  throw failure(message, { code: "OUTRO_ISOLATION_REQUIRED" })
+  throw failure("OUTRO_ISOLATION_REQUIRED")
 }
 
 /** The film's body: as long as the whole film, past its content only the background. */
@@ -103,10 +102,10 @@ export type OutroPart = {
 /** Everything that the renderer needs for the outro's part, and nothing of the film's content. */
 export function exportOutroOptions(project: VideoProject, part: OutroPart) {
   assertExportOutroHardCut(project)
-  if (!project.brandOutro) throw new Error("作品没有品牌片尾")
+  if (!project.brandOutro) throw failure("OUTRO_MISSING")
   const { variant, version, durationInFrames } = project.brandOutro
   if (!Number.isSafeInteger(durationInFrames) || durationInFrames <= 0) {
-    throw new Error("品牌片尾帧数必须为正安全整数")
+    throw failure("OUTRO_LENGTH_INVALID")
   }
   const { video = {}, brandOutroRender = {}, outputLocation, onProgress } = part
   const { width, height, fps } = part.composition

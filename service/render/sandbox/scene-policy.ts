@@ -1,4 +1,5 @@
 // What a supervised render page may load and run.
+import { failure } from "../../../contracts/failure.ts"
 import { connectionAllowlist } from "../../../contracts/ways-out.ts"
 import { HELPER_PAGES } from "../../../engine/render/index.ts"
 import { externalResourceCsp } from "./network-policy.ts"
@@ -27,7 +28,7 @@ type PolicyOptions = { wasm?: boolean; externalNetwork?: boolean }
 
 /** Pictures out of videos come from the engine's frame proxy; scripts still connect to nothing. */
 export function sceneRunnerCsp(port: number, options: PolicyOptions = {}): string {
-  if (!Number.isInteger(port) || port < 1 || port > 65535) throw new Error("帧代理端口无效")
+  if (!Number.isInteger(port) || port < 1 || port > 65535) throw failure("FRAME_PROXY_PORT_INVALID")
   const proxy = `http://localhost:${port}`
   const policy = SCENE_RUNNER_CSP.replace(IMAGES, `${IMAGES} ${proxy}`).replace(MEDIA, `${MEDIA} ${proxy}`)
   return withExtras(policy, options)

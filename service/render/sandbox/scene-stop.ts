@@ -1,6 +1,6 @@
 // Why a supervised render was stopped, as the error that its caller sees.
 
-import { failure } from "../../base/messages/failure.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import type { SceneLimits, SceneTrigger, StopCause } from "./scene-watch.ts"
 
 const CODES: Record<SceneTrigger, string> = {
@@ -38,7 +38,7 @@ export function supervisorError(details: StopDetails): SupervisorError {
   const code = CODES[trigger]
   const suspect = sceneId === null ? lastScene : null
   const fields = { code, sceneId, module, frame, phase, trigger, suspect }
-  return failure(`${code}: ${explain(details)}`, fields)
+  return errorSaying(`${code}: ${explain(details)}`, fields)
 }
 
 function explain({ cause, module, lastScene, limits, runMs, isCheck }: StopDetails): string {

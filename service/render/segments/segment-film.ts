@@ -1,6 +1,7 @@
 // Makes the film of an export out of its segments: finds them, draws the missing ones, and joins all with the sound.
 import { existsSync } from "node:fs"
 import { rename, rm } from "node:fs/promises"
+import { failure } from "../../../contracts/failure.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import { encodeAudioTrack, outroAudioTail } from "../export/film-audio.ts"
 import {
@@ -91,7 +92,7 @@ export async function makeFilm(job: FilmJob): Promise<void> {
   if (new Set(fingerprints.values()).size > 1) {
     // Another encoder made the older ones, and would spoil every later export as well.
     await Promise.all(job.keys.map(key => rm(cacheFile(key), { force: true })))
-    throw new Error("各段编码参数集（SPS/PPS）不一致，不能无损拼接")
+    throw failure("SEGMENTS_NOT_JOINABLE")
   }
 
   if (track && !trackFile(job, track.name)) await drawTrack(job, track)
@@ -224,7 +225,7 @@ async function splitRun(job: FilmJob, run: Segment[], part: string, fingerprints
         await cutPiece({ input: part, output: file, firstFrame: start - run[0].start, frames, fps }, env)
       }
       const fingerprint = await probeSegment(file, frames, film.composition)
-      if (!fingerprint) throw new Error(`第 ${index + 1} 段输出的帧数或尺寸与计划不符`)
+      if (!fingerprint) throw failure("SEGMENT_FRAMES_WRONG", { params: { number: index + 1 } })
       fingerprints.set(index, fingerprint)
     } catch (error) {
       await rm(file, { force: true })
@@ -295,8 +296,8 @@ async function joinFilm(job: FilmJob): Promise<void> {
   try {
     await concatSegments(files, sound, output, seconds)
     const { video = 0, audio } = await countPackets(output)
-    if (video !== plan.total) throw new Error(`拼接后 ${video} 帧，应为 ${plan.total} 帧`)
-    if ((audio !== undefined) !== Boolean(sound)) throw new Error("拼接后的音轨与预期不符")
+    if (video !== plan.total) throw failure("JOINED_FRAMES_WRONG", { params: { found: video, expected: plan.total } })
+    if ((audio !== undefined) !== Boolean(sound)) throw failure("JOINED_SOUND_WRONG")
   } catch (error) {
     // A damaged track would spoil every later export as well.
     if (sound) await rm(sound, { force: true })

@@ -109,7 +109,7 @@ async function draw(film: FilmRender, session: SupervisedSession, options: Media
 
 export async function drawOutro(film: FilmRender, output: Pick<Stretch, "outputLocation" | "onProgress">) {
   const { project, composition, brandOutroRender, video, chromiumOptions, renderOutro } = film
-  if (!renderOutro) throw outroUnavailable("品牌片尾需要独立 renderOutro 会话")
+  if (!renderOutro) throw outroUnavailable("OUTRO_RENDERER_MISSING")
   const part = { composition, video: { ...video, chromiumOptions }, brandOutroRender, ...output }
   await renderOutro(exportOutroOptions(project, part))
 }

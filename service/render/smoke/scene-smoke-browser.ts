@@ -1,6 +1,6 @@
 // One headless browser for a whole smoke test, lent to one scene at a time, one new page each.
 
-import { failure } from "../../base/messages/failure.ts"
+import { failure, refusal } from "../../../contracts/failure.ts"
 import { openRendererBrowser, type RenderBrowser, type RenderSessionOptions } from "../renderer/electron-renderer.ts"
 
 type Page = Awaited<ReturnType<RenderBrowser["newPage"]>>
@@ -40,12 +40,12 @@ export function createSmokeBrowser(options: RenderSessionOptions, launch: Launch
 
   return {
     async lease() {
-      if (isClosed) throw new Error("检查浏览器已关闭")
+      if (isClosed) throw refusal("SCENE_CHECK_CLOSED")
       if (current && !(await healthy())) await discard()
       current ??= await launch("chrome", options)
       if (isClosed) {
         await discard()
-        throw new Error("检查浏览器已关闭")
+        throw refusal("SCENE_CHECK_CLOSED")
       }
       return lend(current, healthy, discard)
     },
@@ -70,7 +70,7 @@ function lend(shared: RenderBrowser, healthy: () => Promise<boolean>, discard: (
       await within(CLOSE_MS, Promise.all([page.close(), page.closed]))
     } catch (cause) {
       if (await healthy()) {
-        throw failure("检查页无法关闭", { code: "SCENE_SMOKE_PAGE_CLOSE_FAILED", cause })
+        throw failure("SCENE_SMOKE_PAGE_CLOSE_FAILED", { cause })
       }
       await discard()
     }
@@ -83,7 +83,7 @@ function lend(shared: RenderBrowser, healthy: () => Promise<boolean>, discard: (
   }
 
   const newPage = async () => {
-    if (isAsked || isClosed) throw new Error("每幕检查只允许一个新页面")
+    if (isAsked || isClosed) throw refusal("SCENE_CHECK_PAGE_TAKEN")
     isAsked = true
     const opened = await shared.newPage()
     const { close: closePage } = opened
@@ -94,7 +94,7 @@ function lend(shared: RenderBrowser, healthy: () => Promise<boolean>, discard: (
     }
     if (isClosed) {
       await end(opened, true)
-      throw new Error("检查已取消")
+      throw refusal("SCENE_CHECK_CANCELLED")
     }
     page = opened
     return opened
@@ -105,7 +105,7 @@ function lend(shared: RenderBrowser, healthy: () => Promise<boolean>, discard: (
 
 function within<T>(ms: number, work: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error("浏览器响应超时")), ms)
+    const timer = setTimeout(() => reject(refusal("BROWSER_TIMEOUT")), ms)
     work.finally(() => clearTimeout(timer)).then(resolve, reject)
   })
 }

@@ -3,6 +3,7 @@
 import { randomUUID } from "node:crypto"
 import { mkdir, realpath } from "node:fs/promises"
 import { join, relative, resolve, sep } from "node:path"
+import { type ErrorKey, failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { frameAt } from "../../../contracts/note-time.ts"
 import { previewOutroRender } from "../../../contracts/outro-choice.ts"
@@ -13,7 +14,7 @@ import type { LocatedMoment, TimelineIndex } from "../../../contracts/timeline-i
 import { readJson, run } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { appDir, publicDir, workspaceDir } from "../../base/disk/paths.ts"
 import { withJobOutroStyle } from "../export/outro-style.ts"
 import { renderStill, selectComposition } from "../renderer/electron-renderer.ts"
@@ -68,12 +69,9 @@ const NOTES = {
   changed: "该幕代码在出片后改过，画面是上次出片的版本；make_video({jobId, compileOnly:true}) 后再看。",
 }
 
-const timeError = (message: string) => inputError("PREVIEW_TIME", message, "atSeconds")
-const frameUnavailable = () =>
-  inputError(
-    "PREVIEW_FRAME_UNAVAILABLE",
-    "这个作品尚无可截图的视频；请在即时预览中查看该秒，或先导出视频再使用 --png。",
-  )
+const timeError = (key: ErrorKey, seconds = 0) =>
+  failure(key, { code: "PREVIEW_TIME", params: { seconds }, path: "atSeconds", status: 400 })
+const frameUnavailable = () => failure("PREVIEW_FRAME_UNAVAILABLE", { path: "", status: 409 })
 
 export async function previewJobAt({
   jobId,
@@ -89,7 +87,7 @@ export async function previewJobAt({
   // An HTML work may have no index.
   const place = isHtml ? await locateJob(jobId, atSeconds).catch(() => null) : null
   if (place?.located.outOfRange && !captureFrame) {
-    throw timeError(`atSeconds 须在 0～${job?.sourceHtml?.durationSeconds} 秒之间`)
+    throw timeError("PREVIEW_TIME_OUTSIDE", job?.sourceHtml?.durationSeconds)
   }
 
   const moment = { jobId, atSeconds, dir }
@@ -124,8 +122,8 @@ const workspaceName = async (dir: string) => relative(await realpath(workspaceDi
 function checkId(jobId: unknown): void {
   try {
     safeId(jobId)
-  } catch (error) {
-    throw inputError("INVALID_JOB_ID", (error as Error).message, "jobId")
+  } catch {
+    throw failure("INVALID_JOB_ID", { path: "jobId", status: 400 })
   }
 }
 
@@ -150,7 +148,7 @@ export async function previewOpenJobAt(job: Job, { jobId, atSeconds, dir }: Mome
   const ofScene = external && external.fps > 0 ? external.durationInFrames / external.fps : undefined
   const duration = sourceVideo?.durationSeconds ?? sourceHtml?.durationSeconds ?? job.duration ?? ofScene
   if (!Number.isFinite(atSeconds) || atSeconds < 0 || atSeconds > (duration ?? Number.POSITIVE_INFINITY)) {
-    throw timeError(`atSeconds 须为非负秒数${duration === undefined ? "" : `，且不超过 ${duration} 秒`}`)
+    throw duration === undefined ? timeError("PREVIEW_TIME_INVALID") : timeError("PREVIEW_TIME_TOO_LATE", duration)
   }
 
   const sourceDir = sourceHtml?.root ?? externalSource?.dir ?? external?.sourceDir
@@ -219,7 +217,7 @@ async function filmFrame(job: Job, { jobId, atSeconds, dir }: Moment): Promise<F
   const project = await compiledProject(dir)
   const { located, index } = await locateJob(jobId, atSeconds, project)
   const { frame } = located
-  if (frame === null) throw timeError(`atSeconds 须在 0～${index.totalSeconds} 秒之间`)
+  if (frame === null) throw timeError("PREVIEW_TIME_OUTSIDE", index.totalSeconds)
 
   const framePath = await newFrameFile(`${jobId}-${frame}`)
   const exported = join(dir, "preview.mp4")
@@ -238,7 +236,7 @@ async function compiledProject(dir: string): Promise<VideoProject> {
   const file = await workspacePath(join(dir, "project.json"), { mustExist: false })
   return readJson<VideoProject>(file).catch(error => {
     if (error.code !== "ENOENT") throw error
-    throw inputError("PROJECT_MISSING", "这个任务还没有可播放的画面，先 make_video({jobId, compileOnly:true})")
+    throw failure("PROJECT_NOT_COMPILED", { code: "PROJECT_MISSING", path: "", status: 404 })
   })
 }
 

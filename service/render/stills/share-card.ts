@@ -1,6 +1,7 @@
 // The picture with which a finished film is posted: its title, its cover and a code of the address to share.
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { refusal } from "../../../contracts/failure.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { BRAND_OUTRO_CONFIG } from "../../base/outro-config.ts"
@@ -34,7 +35,7 @@ export function shareCardSettings(config: { website?: unknown } = BRAND_OUTRO_CO
 export async function generateShareCard(request: ShareCardRequest): Promise<ShareCard> {
   const { coverFile, title, output, shareUrl = "" } = request
   if (!coverFile || !output || typeof title !== "string" || !title.trim()) {
-    throw new Error("分享卡需要封面、标题和输出路径")
+    throw refusal("SHARE_CARD_INCOMPLETE")
   }
   const cover = dataAddress(await readFile(coverFile))
   const { qr, ...referral } = referralCode(shareUrl)
@@ -94,7 +95,7 @@ function dataAddress(picture: Uint8Array): string {
 function pictureType(content: Buffer): string {
   if (content.subarray(0, 8).equals(Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]))) return "image/png"
   if (content[0] === 0xff && content[1] === 0xd8) return "image/jpeg"
-  throw new Error("分享卡封面只支持 PNG 或 JPEG")
+  throw refusal("SHARE_COVER_UNSUPPORTED")
 }
 
 /** An address that cannot be shared costs the card its code, never the film its card. */
@@ -111,8 +112,8 @@ function referralCode(shareUrl: string): { qr: string; referralUrl: string; warn
 export function shareReferralUrl(address: string): string {
   if (!address) return ""
   const url = new URL(address)
-  if (!["http:", "https:"].includes(url.protocol)) throw new Error("分享地址只支持 http 或 https")
-  if (url.username || url.password) throw new Error("分享地址不能包含账号凭据")
+  if (!["http:", "https:"].includes(url.protocol)) throw refusal("SHARE_ADDRESS_SCHEME")
+  if (url.username || url.password) throw refusal("SHARE_ADDRESS_LOGIN")
   url.searchParams.set("ref", "share")
   return url.href
 }

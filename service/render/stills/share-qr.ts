@@ -1,6 +1,8 @@
 // QR codes of one kind: version 5 with the lowest error correction, which holds a web address of up to 106 bytes. Mask 0
 // is always used, so that one address always gives the same picture.
 
+import { failure, refusal } from "../../../contracts/failure.ts"
+
 const SIZE = 37
 const QUIET_ZONE = 4
 const DATA_CODEWORDS = 108
@@ -36,12 +38,12 @@ export function shareQrMatrix(text: string): Matrix {
     modules[row][column] = Boolean(bit) !== ((row + column) % 2 === 0)
     placed += 1
   }
-  if (placed !== DATA_MODULES) throw new Error("二维码位数异常")
+  if (placed !== DATA_MODULES) throw failure("SHARE_CODE_FAILED")
   return modules as Matrix
 }
 
 function dataCodewords(bytes: Uint8Array): number[] {
-  if (bytes.length > MAX_BYTES) throw new Error("分享地址过长，无法生成二维码")
+  if (bytes.length > MAX_BYTES) throw refusal("SHARE_ADDRESS_TOO_LONG")
   // Mode and count take 12 bits and the terminator 4: every byte is cut in two, and no further padding bits are needed.
   const halves = [
     BYTE_MODE,

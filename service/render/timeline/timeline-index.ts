@@ -3,6 +3,7 @@
 import { rm } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { getTimelineSegments } from "../../../contracts/compile-transitions.ts"
+import { failure } from "../../../contracts/failure.ts"
 import { contentLength, filmLength } from "../../../contracts/film-length.ts"
 import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
@@ -18,7 +19,7 @@ import type {
 import { fieldsOf, isFiniteNumber, isRecord, listOf } from "../../../contracts/values.ts"
 import { messageOf, readJson, writeJson } from "../../base/common.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
-import { codeOf, failure } from "../../base/messages/failure.ts"
+import { codeOf } from "../../base/messages/failure.ts"
 import { templateFor } from "../../scenes/board/template-alias.ts"
 import { sceneCodeSentences } from "../../scenes/compile/scene-projection.ts"
 
@@ -206,8 +207,7 @@ async function readCompiledProject(folder: string): Promise<VideoProject> {
     return await readJson(join(folder, "project.json"))
   } catch (error) {
     if (codeOf(error) !== "ENOENT") throw error
-    const message = "这个任务还没有可播放的画面，先 make_video({jobId, compileOnly:true})"
-    throw failure(message, { code: "PROJECT_MISSING", status: 404 })
+    throw failure("PROJECT_NOT_COMPILED", { code: "PROJECT_MISSING", status: 404 })
   }
 }
 

@@ -1,8 +1,8 @@
 // A sample copied into the workspace, ready to become a new work.
 import { copyFile } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { inputError } from "../../base/disk/mcp-paths.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { prepareBoardWithSettings } from "../../production/works/storyboard-import.ts"
 import type { SampleEntry } from "../../scenes/catalog/catalog.ts"
@@ -35,7 +35,8 @@ export async function forkSample(sample: SampleEntry, name?: unknown, requested?
   const { no, license, video, note, templates = [] } = sample
   const languages = sampleLanguages(sample)
   if (requested != null && !languages.includes(requested as string)) {
-    throw inputError("SAMPLE_LANGUAGE", `${no} 提供的语言是 ${languages.join("、")}`, "language")
+    const params = { no, languages: languages.join("、") }
+    throw failure("SAMPLE_LANGUAGES_OFFERED", { code: "SAMPLE_LANGUAGE", params, path: "language", status: 400 })
   }
   const language = pickSampleLanguage(sample, requested)
   const { storyboard, settings, sourceText } = await readSample(sample, language)
@@ -81,8 +82,7 @@ async function readSample(sample: SampleEntry, language: string) {
   const texts = await readSampleTexts(sample, language).catch(error => {
     if (error.code !== "ENOENT") throw error
     const path = relative(appDir(), error.path).replaceAll(sep, "/")
-    const message = `${sample.no} 的样片文件不在本机：${path}；源码仓库带有样片目录，安装包需等样片发布后下载`
-    throw inputError("SAMPLE_FILES_MISSING", message, "id")
+    throw failure("SAMPLE_FILES_MISSING", { params: { no: sample.no, path }, path: "id", status: 404 })
   })
   const board = JSON.parse(texts.storyboardText)
   const settings = texts.settingsText ? JSON.parse(texts.settingsText) : {}
@@ -103,7 +103,10 @@ async function findModules({ no, codeDir }: SampleEntry, board: any) {
     const files = folders.map(folder => join(folder, `${module}.tsx`))
     const present = await Promise.all(files.map(isFile))
     const file = files[present.indexOf(true)]
-    if (!file) throw inputError("SAMPLE_FILES_MISSING", `${no} 缺少幕代码 ${module}.tsx`, "id")
+    if (!file) {
+      const details = { code: "SAMPLE_FILES_MISSING", path: "id", status: 404 }
+      throw failure("SAMPLE_MODULE_MISSING", { ...details, params: { no, module } })
+    }
     modules.push({ module, file })
   }
   return modules

@@ -1,8 +1,9 @@
 // Copies of built-in and of workspace templates, each with a U number of its own.
 import { copyFile, readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
-import { inputError, workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
+import { workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import type { BuiltinTemplate } from "../../scenes/catalog/catalog.ts"
 import { templateExampleBoard } from "../../scenes/catalog/template-examples.ts"
@@ -59,7 +60,8 @@ export async function forkBuiltinTemplate(template: BuiltinTemplate, name?: unkn
 export async function forkWorkspaceTemplate(template: WorkspaceTemplate, name?: unknown): Promise<TemplateFork> {
   const { no, id, module, title, dir } = template
   const original = await workspacePath(dir).catch(() => {
-    throw inputError("TEMPLATE_MISSING", `${no} 登记的目录已不存在：${dir}`, "id")
+    const details = { code: "TEMPLATE_MISSING", path: "id", status: 404 }
+    throw failure("TEMPLATE_FOLDER_MISSING", { ...details, params: { no, dir } })
   })
   await workspaceTree(original)
   const copyName = name ?? `${id}-copy`
@@ -89,8 +91,8 @@ async function registerCopy(
 ): Promise<WorkspaceTemplate> {
   const record = await registerWorkspaceTemplate({ id: id as string, ...entry, dir })
   if (record.module === entry.module) return record
-  const message = `目标目录已登记为 ${record.no}（${record.module}）；请换一个名称`
-  throw inputError("TEMPLATE_FORK_EXISTS", message, "name")
+  const details = { code: "TEMPLATE_FORK_EXISTS", path: "name", status: 409 }
+  throw failure("TEMPLATE_FOLDER_TAKEN", { ...details, params: { no: record.no, module: record.module } })
 }
 
 function forkOf(

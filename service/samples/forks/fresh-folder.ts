@@ -1,7 +1,8 @@
 // Copies of templates and samples go into folders of their own: whole, or not at all.
 import { mkdir, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { failure } from "../../../contracts/failure.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { noteUnfinished } from "../../base/processes/unfinished.ts"
 
 export type FreshFolder = {
@@ -34,15 +35,16 @@ export async function inFreshFolder<Result>(
 
 async function createFolder(parent: string, name: unknown): Promise<FreshFolder> {
   if (typeof name !== "string" || !COPY_NAME.test(name)) {
-    const message = "名称只能由小写字母、数字和短横线组成，长度为 1～64，首尾不能是短横线"
-    throw inputError("TEMPLATE_FORK_NAME", message, "name")
+    throw failure("TEMPLATE_FORK_NAME", { path: "name", status: 400 })
   }
   await mkdir(await workspacePath(parent, { mustExist: false, field: "name" }), { recursive: true })
   // Again, now that the parent exists: it may be a link.
   const directory = await workspacePath(join(parent, name), { mustExist: false, field: "name" })
   await mkdir(directory).catch(error => {
     if (error.code !== "EEXIST") throw error
-    throw inputError("TEMPLATE_FORK_EXISTS", `目标目录已存在：${directory}；请换一个名称`, "name")
+    // Agents can give another name. The page has no field for it: its sentence says what to do with the folder.
+    const details = { code: "TEMPLATE_FORK_EXISTS", errorKey: "TEMPLATE_FORK_EXISTS", path: "name", status: 409 }
+    throw failure("TEMPLATE_FOLDER_EXISTS", { ...details, params: { folder: directory } })
   })
   return { directory, relativeDirectory: join(parent, name), dir: `${parent}/${name}` }
 }

@@ -1,9 +1,11 @@
 // Makes a folder that the user or an agent wrote a template of the workspace.
 import { readdir, readFile, realpath, stat } from "node:fs/promises"
 import { join, posix, relative, sep } from "node:path"
+import { type ErrorKey, failure } from "../../../contracts/failure.ts"
+import type { TextValues } from "../../../contracts/fill-text.ts"
 import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/storyboard.ts"
 import { isRecord } from "../../../contracts/values.ts"
-import { inputError, workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
+import { workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import {
   readRegistry,
@@ -29,26 +31,28 @@ export type Registration = WorkspaceTemplate & {
   next: string
 }
 
+const MODULE_FAULT = { code: "TEMPLATE_REGISTER_MODULE" }
+
+const unregistered = (key: ErrorKey, params: TextValues, details: { code?: string; errors?: unknown[] } = {}) =>
+  failure(key, { ...details, params, path: "dir", status: 400 })
+
 export async function registerSceneTemplate(
   dir: string,
   { preview }: { preview?: TemplatePreview } = {},
 ): Promise<Registration> {
   const directory = await workspacePath(dir, { field: "dir" })
-  if (!(await stat(directory)).isDirectory()) throw inputError("TEMPLATE_REGISTER_DIR", `${dir} 不是目录`, "dir")
+  if (!(await stat(directory)).isDirectory()) throw unregistered("TEMPLATE_REGISTER_DIR", { dir })
   await workspaceTree(directory)
   const folder = relative(await realpath(workspaceDir()), directory).replaceAll(sep, "/")
   const id = posix.basename(folder)
-  if (!COPY_NAME.test(id)) {
-    throw inputError("TEMPLATE_FORK_NAME", `目录名 ${id} 只能由小写字母、数字和短横线组成`, "dir")
-  }
+  if (!COPY_NAME.test(id)) throw unregistered("TEMPLATE_FOLDER_NAME", { name: id }, { code: "TEMPLATE_FORK_NAME" })
 
   const description = await readDescription(directory)
   const module = await moduleOf(directory, id, description)
   const errors = await findingsOf(directory, module)
   if (errors.length) {
     const located = errors.map(error => ({ sceneId: null, path: `${folder}/${module}.tsx`, ...error }))
-    const refusal = inputError("SCENE_CODE_INVALID", `${module}.tsx 未通过扫描或编译，未登记`, "dir")
-    throw Object.assign(refusal, { errors: located })
+    throw unregistered("TEMPLATE_CODE_INVALID", { module }, { code: "SCENE_CODE_INVALID", errors: located })
   }
   refuseTakenId(await readRegistry(), { id, dir: folder })
 
@@ -98,16 +102,14 @@ async function moduleOf(directory: string, id: string, description: Record<strin
   const only = files.length === 1 ? files[0] : files.find(name => name === `${id}.tsx`)
   const module = description?.module || description?.templateId || only?.slice(0, -".tsx".length)
   if (typeof module === "string" && SCENE_CODE_MODULE_PATTERN.test(module)) return module
-  const message = files.length
-    ? `目录里有多个 TSX（${files.sort().join("、")}），请在 template.json 写 module`
-    : "目录里没有 <module>.tsx 幕代码"
-  throw inputError("TEMPLATE_REGISTER_MODULE", message, "dir")
+  if (!files.length) throw unregistered("TEMPLATE_MODULE_ABSENT", {}, MODULE_FAULT)
+  throw unregistered("TEMPLATE_MODULE_UNCLEAR", { files: files.sort().join("、") }, MODULE_FAULT)
 }
 
 /** What keeps the module from being drawn. */
 async function findingsOf(directory: string, module: string): Promise<SceneCodeDiagnostic[]> {
   const source = await readFile(join(directory, `${module}.tsx`), "utf8").catch(() => {
-    throw inputError("TEMPLATE_REGISTER_MODULE", `目录里没有 ${module}.tsx`, "dir")
+    throw unregistered("TEMPLATE_MODULE_MISSING", { module }, MODULE_FAULT)
   })
   const packageDir = await packageFolder(directory)
   const found = scanSceneCode(source, `scenes/${module}.tsx`, declaredPackages(packageDir))

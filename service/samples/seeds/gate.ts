@@ -10,7 +10,7 @@ import { renderBoard } from "../../scenes/board/registry.ts"
 import type { SampleEntry } from "../../scenes/catalog/catalog.ts"
 import { readSampleTexts, type SampleTexts, seedTargets } from "../../scenes/catalog/sample-locale.ts"
 import { validateSettings } from "../../workspace/settings/settings-store.ts"
-import { localSeedNumbers, readSeedLock, SEED_LOCK, verifyLockedSeed, verifySeedLock } from "./lock.ts"
+import { localSeedNumbers, readSeedLock, SEED_LOCK, seedFault, verifyLockedSeed, verifySeedLock } from "./lock.ts"
 
 type GateOptions = { root?: string; seedRoot?: string; allowEmpty?: boolean; log?: (line: string) => void }
 
@@ -31,7 +31,7 @@ export async function verifyNarrationSeeds(options: GateOptions = {}) {
     return { skipped: true, targets: targets.size, verified: 0 }
   }
   const lock = await readSeedLock(seedRoot)
-  if (!lock) throw new Error(`样片旁白种子门禁失败：缺少 seeds.lock.json。${RECOVERY}`)
+  if (!lock) throw seedFault(`样片旁白种子门禁失败：缺少 seeds.lock.json。${RECOVERY}`)
 
   const failures: string[] = []
   await verifySeedLock(seedRoot, lock).catch(error => failures.push(messageOf(error)))
@@ -40,7 +40,7 @@ export async function verifyNarrationSeeds(options: GateOptions = {}) {
   for (const [id, texts] of targets) {
     try {
       const locked = lock.samples.find(({ no }) => no === id)
-      if (!locked || !local.includes(id)) throw new Error("缺少种子锁记录或本地 manifest.json")
+      if (!locked || !local.includes(id)) throw seedFault("缺少种子锁记录或本地 manifest.json")
       await verifyLockedSeed(seedRoot, locked)
       await checkSentences(id, texts, { root: seedRoot, catalog, defaults })
       verified += 1
@@ -72,5 +72,5 @@ async function checkSentences(id: string, texts: SampleTexts, options: Required<
   const settings = validateSettings(voiced)
   const prepared = prepareBoardWithSettings(JSON.parse(texts.storyboardText), texts.sourceText, { ...settings })
   const { board } = renderBoard(prepared.board, { ...settings, ...prepared.settings })
-  if (!(await readNarrationSeed(id, board, own, options))) throw new Error("缺少 manifest.json")
+  if (!(await readNarrationSeed(id, board, own, options))) throw seedFault("缺少 manifest.json")
 }

@@ -32,17 +32,20 @@ const isFirst = <T>(list: T[], at: number, key: keyof T) => list.findIndex(one =
 const sortedBy = <T>(list: T[], key: keyof T) => list.toSorted((a, b) => (a[key] < b[key] ? -1 : 1))
 const areSame = (a: string[], b: string[]) => JSON.stringify(a.toSorted()) === JSON.stringify(b.toSorted())
 
+/** In this one language, as the makers' other programs: no page shows them. */
+export const seedFault = (words: string) => new Error(words)
+
 const mayLieBeside = (name: string) =>
   name === "README.md" || name === SEED_LOCK || name.startsWith(".narrate-") || name.endsWith("-previous")
 
 export async function localSeedNumbers(root: string, { strict = true } = {}): Promise<string[]> {
   const entries = (await unlessMissing(readdir(root, { withFileTypes: true }))) ?? []
   if (strict && entries.some(({ name }) => !isSeedId(name) && !mayLieBeside(name))) {
-    throw new Error("种子目录有额外文件或目录")
+    throw seedFault("种子目录有额外文件或目录")
   }
   const seeds = entries.filter(({ name }) => isSeedId(name))
   const odd = seeds.find(entry => !entry.isDirectory())
-  if (odd) throw new Error(`种子目录无效：${odd.name}`)
+  if (odd) throw seedFault(`种子目录无效：${odd.name}`)
   return seeds.map(({ name }) => name).sort()
 }
 
@@ -53,29 +56,29 @@ export async function readSeedLock(root: string): Promise<SeedLock | null> {
   const { version, generatorVersion, modelRevision, generatedAt, samples } = lock
   const isNamed = matches(/./s)(generatorVersion) && (modelRevision === null || typeof modelRevision === "string")
   const isDated = typeof generatedAt === "string" && !Number.isNaN(Date.parse(generatedAt))
-  if (version !== 1 || !isNamed || !isDated || !Array.isArray(samples)) throw new Error("旁白种子锁文件格式无效")
+  if (version !== 1 || !isNamed || !isDated || !Array.isArray(samples)) throw seedFault("旁白种子锁文件格式无效")
   for (const [at, seed] of samples.entries()) {
     const isKnown = isSeedId(seed?.no) && isFirst(samples, at, "no") && isDigest(seed.manifestSha256)
     if (!isKnown || !isSize(seed.bytes) || !isLength(seed.durationSeconds) || !isFilled(seed.files)) {
-      throw new Error("旁白种子锁条目无效")
+      throw seedFault("旁白种子锁条目无效")
     }
     const isAudio = (audio: LockedAudio, at: number) =>
       isAudioName(audio?.file) && isFirst(seed.files, at, "file") && isDigest(audio.sha256) && isSize(audio.bytes)
-    if (!seed.files.every(isAudio)) throw new Error("旁白种子锁音频条目无效")
+    if (!seed.files.every(isAudio)) throw seedFault("旁白种子锁音频条目无效")
   }
   return lock
 }
 
 export async function snapshotSeed(no: string, root: string): Promise<LockedSeed> {
-  if (!isSeedId(no)) throw new Error("无效样片编号")
-  const refusal = (problem: string) => new Error(`${no} ${problem}`)
+  if (!isSeedId(no)) throw seedFault("无效样片编号")
+  const fault = (problem: string) => seedFault(`${no} ${problem}`)
   const folder = join(root, no)
-  if (!(await lstat(folder)).isDirectory()) throw refusal("种子目录无效")
+  if (!(await lstat(folder)).isDirectory()) throw fault("种子目录无效")
   const entries = await readdir(folder, { withFileTypes: true })
-  if (!entries.every(entry => entry.isFile())) throw refusal("种子只能包含普通文件")
+  if (!entries.every(entry => entry.isFile())) throw fault("种子只能包含普通文件")
   const manifestBytes = await readFile(join(folder, MANIFEST))
   const manifest: SeedManifest | null = JSON.parse(manifestBytes.toString())
-  if (manifest?.no !== no || !isFilled(manifest.sentences)) throw refusal("旁白清单无效")
+  if (manifest?.no !== no || !isFilled(manifest.sentences)) throw fault("旁白清单无效")
 
   const digests = new Map<string, string>()
   let seconds = 0
@@ -83,17 +86,17 @@ export async function snapshotSeed(no: string, root: string): Promise<LockedSeed
     const { file, sha256: digest, pcmDurationSeconds, durationSeconds } = sentence ?? {}
     const length = pcmDurationSeconds ?? durationSeconds
     const isRecording = isAudioName(file) && isDigest(digest) && isLength(length)
-    if (!isRecording || (digests.get(file) ?? digest) !== digest) throw refusal("旁白清单音频无效")
+    if (!isRecording || (digests.get(file) ?? digest) !== digest) throw fault("旁白清单音频无效")
     digests.set(file, digest)
     seconds += length
   }
   const names = entries.map(({ name }) => name)
-  if (!areSame(names, [MANIFEST, ...digests.keys()])) throw refusal("种子文件集合不完整或有额外文件")
+  if (!areSame(names, [MANIFEST, ...digests.keys()])) throw fault("种子文件集合不完整或有额外文件")
 
   const files: LockedAudio[] = []
   for (const file of [...digests.keys()].sort()) {
     const content = await readFile(join(folder, file))
-    if (sha256(content) !== digests.get(file)) throw refusal("旁白文件哈希校验失败")
+    if (sha256(content) !== digests.get(file)) throw fault("旁白文件哈希校验失败")
     files.push({ file, sha256: digests.get(file)!, bytes: content.length })
   }
   const bytes = files.reduce((sum, audio) => sum + audio.bytes, manifestBytes.length)
@@ -102,18 +105,18 @@ export async function snapshotSeed(no: string, root: string): Promise<LockedSeed
 
 export async function verifyLockedSeed(root: string, locked: LockedSeed): Promise<void> {
   const found = await snapshotSeed(locked.no, root)
-  if (found.manifestSha256 !== locked.manifestSha256) throw new Error(`${locked.no} manifest 哈希与锁文件不一致`)
+  if (found.manifestSha256 !== locked.manifestSha256) throw seedFault(`${locked.no} manifest 哈希与锁文件不一致`)
   const audioOf = ({ files }: LockedSeed) => files.map(({ file, sha256, bytes }) => `${file} ${sha256} ${bytes}`)
   const isAsLarge = found.bytes === locked.bytes && found.durationSeconds === locked.durationSeconds
   if (!isAsLarge || !areSame(audioOf(found), audioOf(locked))) {
-    throw new Error(`${locked.no} 音频哈希、文件集合、体积或时长与锁文件不一致`)
+    throw seedFault(`${locked.no} 音频哈希、文件集合、体积或时长与锁文件不一致`)
   }
 }
 
 export async function verifySeedLock(root: string, { samples }: SeedLock): Promise<void> {
   const locked = samples.map(({ no }) => no)
   if (!areSame(await localSeedNumbers(root), locked)) {
-    throw new Error("本地种子与锁文件的样片集合不一致（部分缺失或有额外样片）")
+    throw seedFault("本地种子与锁文件的样片集合不一致（部分缺失或有额外样片）")
   }
   for (const seed of samples) await verifyLockedSeed(root, seed)
 }

@@ -1,10 +1,10 @@
 // The check that every storyboard passes before it is stored or compiled, wherever it comes from.
+import { errorSaying } from "../../../contracts/failure.ts"
 import {
   type StoryboardDiagnostic,
   type StoryboardValidation,
   validateStoryboardDetailed as validateContract,
 } from "../../../contracts/storyboard-validation.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { sceneParamWarnings, templateParamSpecs } from "../code/template-meta.ts"
 import { migrateStoryboard } from "./registry.ts"
 import { resolveStyleFloors } from "./style-floors.ts"
@@ -55,7 +55,7 @@ function checked(board: unknown, source: string, settings: Settings): Storyboard
   const message = errors.map(error =>
     error.code === "SCHEMA_INVALID" ? `分镜格式不正确：${error.path || "data"} ${error.message}` : error.message,
   )
-  throw failure(message.join("；"), { errors, warnings, status: 400 })
+  throw errorSaying(message.join("；"), { errors, warnings, status: 400 })
 }
 
 /** Brings a storyboard of any form to the current contract and checks it. */

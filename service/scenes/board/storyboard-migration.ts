@@ -1,8 +1,9 @@
 // The one gate through which storyboards enter the system: boards of earlier versions, and the editor's view of a board,
 // become boards of the current contract.
+import { type ErrorKey, failure, sourceSentence } from "../../../contracts/failure.ts"
+import type { TextValues } from "../../../contracts/fill-text.ts"
 import { CLIP_COMPONENTS, CONTRACT_VERSION, componentIds } from "../../../contracts/storyboard.ts"
 import { isRecord } from "../../../contracts/values.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { FALLBACK_VISUAL } from "./template-alias.ts"
 
 /** A record of a storyboard of any edition. What comes out is checked by the storyboard's schema. */
@@ -38,7 +39,7 @@ export function migrateStoryboard(input: unknown, settings: Old = {}): MigratedS
     return { board: input, settings: {}, notes: [] }
   }
   const board: Old = input
-  if (board.particleTrack) throw removed("particleTrack", "particleTrack 已随 L1 移除")
+  if (board.particleTrack) throw removed("PARTICLE_TRACK_REMOVED", "particleTrack")
   const scenes: Old[] = board.scenes.map((scene: unknown) => (isRecord(scene) ? scene : {}))
   const derived = impliedSettings(board, scenes, settings)
   const style = settings.visualStyle || derived.visualStyle || board.profile || "motion"
@@ -94,7 +95,7 @@ function placedTransitions(transitions: unknown, scenes: Old[]): Map<number, Old
 
 function liteScene(scene: Old, placed: Old | undefined, style: string, sceneAssets: Old | undefined): Old {
   const { id, title, narration, bullets, assets, hold, durationMode, fixedSeconds } = scene
-  if (scene.particleTrack) throw removed(`scenes.${id}.particleTrack`, `场景 ${id} 的 particleTrack 已随 L1 移除`)
+  if (scene.particleTrack) throw removed("SCENE_PARTICLE_TRACK_REMOVED", `scenes.${id}.particleTrack`, { sceneId: id })
   const component = liteComponent(scene, style, sceneAssets)
   const bindings = Array.isArray(assets) ? assets.filter(binding => binding?.slot !== "clip") : assets
   const transition = placed ?? scene.transitionOut ?? scene.transition
@@ -179,13 +180,13 @@ function componentFromLegacy(scene: Old, style: string, sceneAssets: Old | undef
 /** A change of style never silently drops what the new one cannot show. */
 function refuseLosses({ id, diagram }: Old, style: string, hasData: boolean): void {
   if (diagram && style !== "motion") {
-    const message = `场景 ${id} 的关系图需要商业展示风格（motion），请先移除图示或改用该风格`
-    throw refusal("STYLE_DROPS_DIAGRAM", `scenes.${id}.diagram`, message, STYLE_HINT)
+    throw refused("STYLE_DROPS_DIAGRAM", `scenes.${id}.diagram`, { sceneId: id }, { hint: STYLE_HINT })
   }
   if (!hasData) return
-  const drop = (message: string) => refusal("STYLE_DROPS_DATA", `scenes.${id}`, message, STYLE_HINT)
-  if (style === "story") throw drop(`故事跟读风格无法展示场景 ${id} 的数据，请先移除流程节点和图表数据`)
-  if (style === "typography") throw drop(`文字舞台无法展示场景 ${id} 的流程节点和图表数据，请先移除`)
+  const drop = (key: ErrorKey) =>
+    refused(key, `scenes.${id}`, { sceneId: id }, { code: "STYLE_DROPS_DATA", hint: STYLE_HINT })
+  if (style === "story") throw drop("STORY_STYLE_DROPS_DATA")
+  if (style === "typography") throw drop("TYPOGRAPHY_STYLE_DROPS_DATA")
 }
 
 function componentFromV2(scene: Old): Old {
@@ -193,8 +194,8 @@ function componentFromV2(scene: Old): Old {
   const id = CAPABILITY_ALIASES.get(capability.id) ?? capability.id
   if (REMOVED_L1_IDS.includes(id)) throw removedCapability(scene)
   if (!componentIds.includes(id)) {
-    const message = `场景 ${scene.id} 的能力 ${capability.id} 不在内置组件目录中`
-    throw refusal("COMPONENT_UNKNOWN", `scenes.${scene.id}.capability`, message)
+    const params = { sceneId: scene.id, capability: capability.id }
+    throw refused("SCENE_CAPABILITY_UNKNOWN", `scenes.${scene.id}.capability`, params, { code: "COMPONENT_UNKNOWN" })
   }
   const params: Old = structuredClone(capability.params ?? {})
   if (id === "motion.diagram") return made(id, liteDiagram(params))
@@ -221,14 +222,19 @@ function holdsRevealAt(value: unknown): boolean {
   return Object.hasOwn(value, "revealAt") || Object.values(value).some(holdsRevealAt)
 }
 
-const removed = (path: string, message: string) => refusal("L1_REMOVED", path, message)
+const removed = (key: ErrorKey, path: string, params: TextValues = {}) =>
+  refused(key, path, params, { code: "L1_REMOVED" })
 
-function removedCapability({ id, capability }: Old): Error {
-  const message = `场景 ${id} 的能力 ${capability.id} 已随 L1 移除，请改写为 scene.code 幕或内置组件`
-  return removed(`scenes.${id}.capability`, message)
-}
+const removedCapability = ({ id, capability }: Old) =>
+  removed("CAPABILITY_REMOVED", `scenes.${id}.capability`, { sceneId: id, capability: capability.id })
 
-function refusal(code: string, path: string, message: string, hint = DEFAULT_HINT): Error {
-  const errors = [{ sceneId: null, path, code, message, hint }]
-  return failure(message, { code, path, errors, status: 400 })
+/** The same as a finding, for those who list what is wrong with a board. */
+function refused(
+  key: ErrorKey,
+  path: string,
+  params: TextValues,
+  { code = key as string, hint = DEFAULT_HINT },
+): Error {
+  const errors = [{ sceneId: null, path, code, message: sourceSentence(key, params), hint, errorKey: key, params }]
+  return failure(key, { code, path, params, errors, status: 400 })
 }

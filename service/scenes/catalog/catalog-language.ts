@@ -1,7 +1,7 @@
 // In which language catalogue entries count, and in which one prompts are shown.
 
+import { failure } from "../../../contracts/failure.ts"
 import { isFilled } from "../../../contracts/values.ts"
-import { inputError } from "../../base/disk/mcp-paths.ts"
 
 export type LanguageFilter = { language?: string | null; locale?: string | null }
 export type SpokenEntry = { language?: string; languages?: readonly string[] }
@@ -11,10 +11,10 @@ const LOCALES = ["zh", "en"]
 
 export function catalogLanguageFilter({ language, locale }: LanguageFilter = {}): LanguageFilter {
   if (language != null && !LANGUAGES.includes(language)) {
-    throw inputError("INVALID_LANGUAGE", "language 需要是 zh、en 或 neutral", "language")
+    throw failure("CATALOG_LANGUAGE_INVALID", { code: "INVALID_LANGUAGE", path: "language", status: 400 })
   }
   if (locale != null && !LOCALES.includes(locale)) {
-    throw inputError("INVALID_LOCALE", "locale 需要是 zh 或 en", "locale")
+    throw failure("CATALOG_LOCALE_INVALID", { code: "INVALID_LOCALE", path: "locale", status: 400 })
   }
   return { language, locale }
 }

@@ -2,9 +2,10 @@
 // Every call reads the files afresh.
 import { existsSync } from "node:fs"
 import { join } from "node:path"
+import { errorSaying } from "../../../contracts/failure.ts"
 import type { ParamSpec } from "../../../contracts/scene-code.ts"
 import { readJson } from "../../base/common.ts"
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { catalogueFile, recipeFields } from "./catalogue-file.ts"
 import { editDistance } from "./edit-distance.ts"
 import { templateFolder } from "./template-folder.ts"
@@ -131,6 +132,10 @@ export async function resolveCatalogRef(ref: unknown): Promise<CatalogItem> {
 
 const namesOf = ({ no, id, title }: CatalogCandidate): CatalogCandidate => ({ no, id, title })
 
+/** For agents, who pick a number out of them. People are told to choose in the library. */
+const missingWords = (ref: string, closest: string, ranges: string) =>
+  `找不到模板或样片：${ref}。${closest}；现有编号 ${ranges}`
+
 function missing(ref: unknown, items: readonly CatalogItem[]): Error {
   const candidates = nearest(ref, items.map(namesOf))
   const letter = normalizeCatalogNo(ref)?.[0] ?? "T"
@@ -147,11 +152,12 @@ function missing(ref: unknown, items: readonly CatalogItem[]): Error {
   ].join("、")
 
   const code = "TEMPLATE_MISSING"
-  const message = `找不到模板或样片：${ref ?? ""}。${closest}；现有编号 ${ranges}`
+  const sentence = { errorKey: "CATALOG_REF_UNKNOWN", params: { ref: String(ref ?? "") } }
+  const message = missingWords(sentence.params.ref, closest, ranges)
   const hint = `编号写法 T07、t7、${samples[0] ?? "U1"} 都可以；也可以用模板 id。先 list_templates 查看全部编号。`
   const nextActions = [{ tool: "list_templates" }]
-  const errors = [{ sceneId: null, path: "id", code, message, hint, candidates, nextActions }]
-  return Object.assign(inputError(code, message, "id"), { hint, candidates, errors })
+  const errors = [{ sceneId: null, path: "id", code, message, hint, candidates, nextActions, ...sentence }]
+  return errorSaying(message, { code, status: 404, path: "id", hint, candidates, errors, ...sentence })
 }
 
 /** The three entries closest to a reference: by number among their kind, otherwise by what their names say. */

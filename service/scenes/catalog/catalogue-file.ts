@@ -1,7 +1,7 @@
 // What stands in an entry of templates/samples/index.json. Imports no catalogue: the catalogue reads through this.
 import path from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { RECIPE_SCENARIOS } from "../../../contracts/samples.ts"
-import { inputError } from "../../base/disk/mcp-paths.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 
@@ -33,7 +33,7 @@ export function safeRelativePath(value: unknown): value is string {
 export function recipeFields(sample: { no?: unknown; [field: string]: unknown }): RecipeFields {
   const { scenario, minutesToAdapt, recipe } = sample
   const refuse = (field: string) =>
-    inputError("SAMPLE_RECIPE_INVALID", `${sample.no ?? "sample"} 的 ${field} 无效`, field)
+    failure("SAMPLE_RECIPE_INVALID", { params: { no: String(sample.no ?? "sample"), field }, path: field })
   if (scenario !== undefined && !(RECIPE_SCENARIOS as readonly unknown[]).includes(scenario)) throw refuse("scenario")
   if (minutesToAdapt !== undefined && !(Number.isFinite(minutesToAdapt) && (minutesToAdapt as number) > 0)) {
     throw refuse("minutesToAdapt")

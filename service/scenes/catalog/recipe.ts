@@ -1,8 +1,9 @@
 // A sample's recipe: a Markdown file that tells how to adapt the sample, cut into sections.
 import { readFileSync, realpathSync, statSync } from "node:fs"
 import path from "node:path"
+import { type ErrorKey, failure } from "../../../contracts/failure.ts"
 import { isFilled } from "../../../contracts/values.ts"
-import { inputError, isPathBelow } from "../../base/disk/mcp-paths.ts"
+import { isPathBelow } from "../../base/disk/mcp-paths.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { recipeFields, safeRelativePath } from "./catalogue-file.ts"
@@ -13,15 +14,17 @@ export type RecipeView = { language: "zh" | "en"; summary: string; sections: Rec
 /** The language that a request names for recipes. */
 export function recipeLanguage<Value>(language: Value): Value {
   if (language === undefined || language === null || language === "zh" || language === "en") return language
-  throw inputError("INVALID_LANGUAGE", "language 需要是 zh 或 en", "language")
+  throw failure("RECIPE_LANGUAGE_INVALID", { code: "INVALID_LANGUAGE", path: "language", status: 400 })
 }
+
+const unusable = (key: ErrorKey) => failure(key, { code: "SAMPLE_PATH_INVALID", path: "path" })
 
 /** The real path of a file of the application; a link may not lead out of it. */
 export function sampleSourcePath(relative: unknown, root = appDir()): string {
-  if (!safeRelativePath(relative)) throw inputError("SAMPLE_PATH_INVALID", "样片来源路径必须在应用目录内", "path")
+  if (!safeRelativePath(relative)) throw unusable("SAMPLE_PATH_OUTSIDE")
   const top = realpathSync(root)
   const file = realpathSync(path.join(top, relative))
-  if (!isPathBelow(top, file)) throw inputError("SAMPLE_PATH_INVALID", "样片来源链接越出应用目录", "path")
+  if (!isPathBelow(top, file)) throw unusable("SAMPLE_LINK_OUTSIDE")
   return file
 }
 
@@ -35,7 +38,8 @@ export function recipeViewSync(sample: Sample, { root = appDir(), locale }: Opti
   if (!recipe) return null
   const translated = wantsEnglish(locale) ? englishFile(recipe, root) : null
   const file = translated ?? sampleSourcePath(recipe, root)
-  if (!statSync(file).isFile()) throw inputError("SAMPLE_RECIPE_INVALID", "配方路径必须指向文件", "recipe")
+  if (!statSync(file).isFile())
+    throw failure("SAMPLE_RECIPE_NOT_FILE", { code: "SAMPLE_RECIPE_INVALID", path: "recipe" })
   const sections = sectionsOf(readFileSync(file, "utf8").replaceAll("\r\n", "\n"))
   return { language: translated ? "en" : "zh", summary: plainText(sections[0].body), sections }
 }

@@ -1,6 +1,7 @@
 // A sample's languages. The primary one is complete; every other one is a small file that says only what differs.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { type Fields, fieldsOf, isFilled, isRecord } from "../../../contracts/values.ts"
 import { appDir } from "../../base/disk/paths.ts"
 
@@ -130,8 +131,8 @@ export function applySampleLocale(
 ): { board: Fields; settings: Fields } {
   const problems = validateSampleLocale(locale, storyboard, language)
   if (problems.length) {
-    const error = new Error(`样片语言文件（${language}）无效：${problems.join("；")}`)
-    throw Object.assign(error, { status: 500, code: "SAMPLE_LOCALE_INVALID" })
+    const params = { language, reason: problems.join("；") }
+    throw failure("SAMPLE_LOCALE_DAMAGED", { code: "SAMPLE_LOCALE_INVALID", status: 500, params })
   }
   const overlay = structuredClone(locale) as Overlay
   const board = structuredClone(storyboard)
@@ -213,7 +214,7 @@ export async function sampleLocaleState(
   const systemLocale = resolveSampleLocale(languages, fallback)
   const { zh, en } = JSON.parse(await readFile(join(appDir(), "config", "tutorial.json"), "utf8"))
   const isSampleNumber = (value: unknown) => typeof value === "string" && /^S\d{3}$/.test(value)
-  if (!isSampleNumber(zh) || !isSampleNumber(en)) throw new Error("介绍片配置需要中文和英文样片编号")
+  if (!isSampleNumber(zh) || !isSampleNumber(en)) throw failure("TUTORIAL_SAMPLES_MISSING")
   const locale = sampleLanguage === "zh" || sampleLanguage === "en" ? sampleLanguage : systemLocale
   return { locale, systemLocale, tutorial: { zh, en } }
 }

@@ -1,10 +1,11 @@
 // The workspace's own templates and their U numbers.
 import { mkdir, readFile } from "node:fs/promises"
 import { dirname } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
-import { inputError, workspacePath } from "../../base/disk/mcp-paths.ts"
+import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 
 export type TemplateOrigin = { kind: string; no?: string; id?: string }
@@ -49,14 +50,14 @@ async function readRegistryFile(file: string): Promise<TemplateRegistry> {
     throw unreadable()
   }
   if (!isRecord(registry) || !Array.isArray(registry.templates)) {
-    throw inputError("TEMPLATE_REGISTRY_INVALID", "本机模板登记表缺少 templates 数组")
+    throw failure("TEMPLATE_REGISTRY_INCOMPLETE", DAMAGED)
   }
   if (!registry.templates.every(isRecord)) throw unreadable()
   return { version: 1, lastNo: 0, ...registry } as TemplateRegistry
 }
 
-const unreadable = () =>
-  inputError("TEMPLATE_REGISTRY_INVALID", `本机模板登记表无法读取：${REGISTRY}；请修复 JSON 或移走该文件后重试`)
+const DAMAGED = { code: "TEMPLATE_REGISTRY_INVALID", status: 409, path: "" }
+const unreadable = () => failure("TEMPLATE_REGISTRY_UNREADABLE", { ...DAMAGED, params: { file: REGISTRY } })
 
 /**
  * Numbers are never given twice, also after a record was removed by hand. Several processes register in one
@@ -102,5 +103,6 @@ function wholeNumber(value: unknown): number {
 export function refuseTakenId({ templates }: TemplateRegistry, { id, dir }: Pick<TemplateEntry, "id" | "dir">): void {
   const taken = templates.find(template => template.id === id && template.dir !== dir)
   if (!taken) return
-  throw inputError("TEMPLATE_REGISTER_EXISTS", `已有同名本机模板 ${taken.no}（${taken.dir}）；请换目录名`, "dir")
+  const params = { no: taken.no, dir: taken.dir }
+  throw failure("TEMPLATE_REGISTER_EXISTS", { params, path: "dir", status: 409 })
 }

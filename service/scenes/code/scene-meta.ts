@@ -1,5 +1,8 @@
 import { parseTsx, type TsxNode } from "./tsx-tree.ts"
 
+/** In this one language: only those who make templates read it. For all others such a module declares nothing. */
+const notLiteral = (words: string) => new Error(words)
+
 /** What a scene module exports as `meta`, read without running the module; null when it exports none. */
 export function readSceneMeta(source: string): unknown {
   if (!source.includes("meta")) return null
@@ -48,14 +51,14 @@ function literalValue(node: TsxNode | null): unknown {
     case "ObjectExpression":
       return Object.fromEntries(node.properties.map(member))
   }
-  throw new Error("meta 只能写字面量，不能引用变量或调用函数")
+  throw notLiteral("meta 只能写字面量，不能引用变量或调用函数")
 }
 
 function member(property: TsxNode): [name: string, value: unknown] {
   const { type, kind, method, shorthand, computed, key, value } = property
   const name = key?.type === "Identifier" ? key.name : key?.value
   if (type !== "Property" || kind !== "init" || method || shorthand || computed || typeof name !== "string") {
-    throw new Error("meta 只能写字面量")
+    throw notLiteral("meta 只能写字面量")
   }
   return [name, literalValue(value)]
 }

@@ -179,7 +179,7 @@ export async function syncTemplateIndex({ check = false, folder = templateFolder
     const last = { ...(language !== undefined && { language }), ...(preview !== undefined && { preview }), params }
     index.templates[i] = { ...entry, ...last }
   }
-  if (problems.length) throw new Error(`模板参数声明有误：\n${problems.join("\n")}`)
+  if (problems.length) throw new Error(["模板参数声明有误：", ...problems].join("\n"))
   const changed = `${JSON.stringify(index, null, 2)}\n` !== text
   if (changed && !check) await writeJson(file, index)
   return { changed, templates: index.templates.length }

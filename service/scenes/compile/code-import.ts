@@ -1,6 +1,7 @@
 // The gate for scene modules that come with a storyboard. It reads and checks; nothing is written before `copyTo`.
 import { copyFile, mkdir, readFile, rm, symlink } from "node:fs/promises"
 import { dirname, join, relative, resolve } from "node:path"
+import { failure } from "../../../contracts/failure.ts"
 import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/storyboard.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { sha256 } from "../../base/disk/digest.ts"
@@ -55,8 +56,7 @@ export async function importSceneCodeFiles(
     return { modules, sources: new Map(), packages: [], warnings: [], fingerprint, copyTo: async () => {} }
   }
   if (!codeDir && !fallback) {
-    const error = new Error("分镜含 scene.code 幕，请用 --with-code <目录> 提供幕代码")
-    throw Object.assign(error, { code: "CODE_MODULE_MISSING", status: 400 })
+    throw failure("CODE_DIR_REQUIRED", { code: "CODE_MODULE_MISSING", status: 400 })
   }
 
   const templates = new Map((await builtinTemplates()).map(({ id, no }): [string, string] => [id, no]))
@@ -69,16 +69,16 @@ export async function importSceneCodeFiles(
   let packageDir = codeDir ? await packageFolder(codeDir) : null
 
   for (const module of modules) {
-    const refuse = (code: string, message: string, hint: string, details = {}) =>
+    const report = (code: string, message: string, hint: string, details = {}) =>
       errors.push({ code, message, hint, line: null, module, ...details })
     if (typeof module !== "string" || !SCENE_CODE_MODULE_PATTERN.test(module)) {
-      refuse("CODE_MODULE_INVALID", `params.module 无效：${module}`, "使用小写字母、数字与连字符。")
+      report("CODE_MODULE_INVALID", `params.module 无效：${module}`, "使用小写字母、数字与连字符。")
       continue
     }
     const found = await find(module)
     if (!found) {
       const places = fallback ? "幕代码目录、任务 scenes/、本机模板库与随包模板都缺少" : "幕代码目录缺少"
-      refuse("CODE_MODULE_MISSING", `${places} ${module}.tsx`, "文件名必须与 params.module 一致。", {
+      report("CODE_MODULE_MISSING", `${places} ${module}.tsx`, "文件名必须与 params.module 一致。", {
         file: `scenes/${module}.tsx`,
       })
       continue
@@ -89,7 +89,7 @@ export async function importSceneCodeFiles(
     const own = folder === codeDir ? packageDir : await packageFolder(folder)
     if (own && packageDir && resolve(own) !== resolve(packageDir)) {
       const message = `${module}.tsx 与其他幕来自不同的自带库目录`
-      refuse("CODE_PACKAGE_CONFLICT", message, "把用到自带库的幕放进同一个 codeDir。")
+      report("CODE_PACKAGE_CONFLICT", message, "把用到自带库的幕放进同一个 codeDir。")
       continue
     }
     packageDir ??= own

@@ -1,5 +1,6 @@
 // When the sentences of a scene are spoken, as measured on its voice. Nothing here is estimated: what cannot be matched is
 // an error that its author can act on.
+import { type ErrorKey, errorSaying, sourceSentence } from "../../../contracts/failure.ts"
 import type { TimedScene } from "../../../contracts/project.ts"
 
 export type TimingScene = Pick<TimedScene, "id" | "durationInFrames"> &
@@ -20,7 +21,7 @@ export function haveEqualText(a: readonly { text: string }[], b: readonly { text
 
 /** By sentence id. A scene without a voice has none. */
 export function sentenceTimingRanges(scene: TimingScene, fps: number): Record<string, TimeRange> {
-  const { id, durationInFrames, audioSrc } = scene
+  const { durationInFrames, audioSrc } = scene
   const sentences = Array.isArray(scene.sentences) ? scene.sentences : []
   const captions = scene.sentenceCaptions ?? scene.captions ?? []
   if (!sentences.length || !(captions.length || audioSrc)) return {}
@@ -33,21 +34,20 @@ export function sentenceTimingRanges(scene: TimingScene, fps: number): Record<st
   })
   if (!haveEqualText(captions, sentences)) {
     const ids = sentences.map(sentence => sentence.id)
-    throw sentenceTimingError("SENTENCE_TIMING_MISSING", scene, "", ids, `幕 ${id} 的句子与实际配音文本不匹配`)
+    throw sentenceTimingError("SENTENCES_NOT_SPOKEN", scene, "", ids, "SENTENCE_TIMING_MISSING")
   }
 
   const ranges = new Map<string, TimeRange>()
   let from = 0
   for (const sentence of sentences) {
-    const refuse = (code: string, message: string) =>
-      sentenceTimingError(code, scene, sentence.id, [...ranges.keys()], message)
+    const refuse = (key: ErrorKey) => sentenceTimingError(key, scene, sentence.id, [...ranges.keys()])
     if (ranges.has(sentence.id) || SCENE_ANCHORS.includes(sentence.id)) {
-      throw refuse("SENTENCE_DUPLICATE", `句子 ${sentence.id} 重复`)
+      throw refuse("SENTENCE_DUPLICATE")
     }
     const to = from + withoutSpace(sentence.text).length
     const covering = segments.filter(segment => segment.to > from && segment.from < to)
     if (!covering.length || !areInOrder(covering, durationInFrames)) {
-      throw refuse("SENTENCE_TIMING_MISSING", `句子 ${sentence.id} 缺少与实际配音匹配的时间`)
+      throw refuse("SENTENCE_TIMING_MISSING")
     }
     const end = Math.min(covering[covering.length - 1].endFrame, durationInFrames)
     ranges.set(sentence.id, { start: covering[0].startFrame / fps, end: end / fps })
@@ -75,19 +75,21 @@ export function sentenceTimingMap(scene: TimingScene, fps: number): Record<strin
 
 /** The detail is in the message too: render pages and task processes pass on nothing else. */
 export function sentenceTimingError(
-  code: string,
+  errorKey: ErrorKey,
   scene: { id?: unknown } | null | undefined,
   anchorId: string,
   availableIds: string[],
-  message: string,
+  code: string = errorKey,
 ): Error {
   const hint =
     code === "SENTENCE_ANCHOR_UNKNOWN"
       ? "无旁白幕请使用 sceneStart/sceneEnd；有旁白幕请使用 availableIds 中的句子 id。"
       : "核对本幕旁白与实际配音文本及时间（句子由管线按旁白生成），修正后重新渲染。"
   const sceneId = String(scene?.id ?? "")
+  const params = { sceneId, sentenceId: anchorId }
+  const message = sourceSentence(errorKey, params)
   const detail = { code, sceneId, anchorId, availableIds, message, hint, nextActions: NEXT_ACTIONS }
   const { message: userMessage, ...fields } = detail
-  const error = new Error(`${code}: ${JSON.stringify(detail)}`)
-  return Object.assign(error, fields, { userMessage, diagnostic: detail, errors: [detail] })
+  const said = { errorKey, params, userMessage, diagnostic: detail, errors: [detail] }
+  return errorSaying(`${code}: ${JSON.stringify(detail)}`, { ...fields, ...said })
 }

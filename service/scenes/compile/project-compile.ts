@@ -61,17 +61,17 @@ export async function compileSceneCodeProject(
   return { scenes }
 
   async function bundleOf({ id }: TimedScene, module: unknown, isTemplate: boolean): Promise<BundleResult> {
-    const refuse = (code: string, message: string, hint: string, details = {}): BundleResult => ({
+    const finding = (code: string, message: string, hint: string, details = {}): BundleResult => ({
       diagnostics: [{ code, message, hint, line: null, sceneId: id, ...details }],
     })
     if (typeof module !== "string" || !SCENE_CODE_MODULE_PATTERN.test(module)) {
       const hint = "使用小写字母、数字与连字符，指向 scenes/<module>.tsx。"
-      return refuse("CODE_MODULE_INVALID", `幕 ${id} 的 params.module 无效`, hint)
+      return finding("CODE_MODULE_INVALID", `幕 ${id} 的 params.module 无效`, hint)
     }
     const result = isTemplate ? await compileTemplate(module) : await compileOwn(module)
     if (!result) {
       const hint = "用 import --with-code <目录> 随分镜导入，或把文件放到任务目录 scenes/ 下。"
-      return refuse("CODE_MODULE_MISSING", `幕 ${id} 的幕代码 scenes/${module}.tsx 不存在`, hint, {
+      return finding("CODE_MODULE_MISSING", `幕 ${id} 的幕代码 scenes/${module}.tsx 不存在`, hint, {
         module,
         file: `scenes/${module}.tsx`,
       })

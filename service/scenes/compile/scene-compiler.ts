@@ -121,7 +121,7 @@ async function bundle(source: string, options: BundleOptions): Promise<CompileRe
   if (!built) return { ok: false, diagnostics: [tooHeavy(budgetMs)] }
   const { outputFiles, metafile } = built
   const code = outputFiles.find(file => file.path.endsWith(".js"))?.text
-  if (code === undefined) throw new Error("编译没有产出模块")
+  if (code === undefined) throw new Error("the bundler has written no module")
   const bytes = Buffer.byteLength(code)
   if (bytes > SCENE_CODE_MAX_BYTES) return { ok: false, diagnostics: [bundleTooLarge(metafile, bytes)] }
   const map = outputFiles.find(file => file.path.endsWith(".map"))?.text

@@ -76,21 +76,21 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile, judgesF
         }
         if (path === SCENE_CODE_RUNTIME_PACKAGE) return { path: "index.ts", namespace: RUNTIME }
         if (/\.wasm\?/i.test(path)) {
-          return refuse("CODE_WASM_FORBIDDEN", `${path}（WASM 只能作为随库打包的文件导入，不能带查询串或网络地址）`)
+          return forbidden("CODE_WASM_FORBIDDEN", `${path}（WASM 只能作为随库打包的文件导入，不能带查询串或网络地址）`)
         }
 
         const isBare = !/^[./]/.test(path)
-        if (namespace === RUNTIME) return refuse("CODE_IMPORT_FORBIDDEN", `${path}；运行时包不应再导入其他模块`)
+        if (namespace === RUNTIME) return forbidden("CODE_IMPORT_FORBIDDEN", `${path}；运行时包不应再导入其他模块`)
         if (!judgesFiles) return undefined
         const fromPackage = installed !== null && isInside(installed, importer)
         if (isBare || !fromPackage) {
           // A package may import any other one. Whether it is installed shows below.
           const known = fromPackage ? new Set([packageName(path)]) : packages
           const verdict = importVerdict(path, known)
-          if (verdict) return refuse("CODE_IMPORT_FORBIDDEN", `${verdict.message}；${verdict.hint}`)
+          if (verdict) return forbidden("CODE_IMPORT_FORBIDDEN", `${verdict.message}；${verdict.hint}`)
         }
         if (!installed)
-          return refuse("CODE_IMPORT_FORBIDDEN", `${path} 需要幕代码目录 package.json 与本机 node_modules`)
+          return forbidden("CODE_IMPORT_FORBIDDEN", `${path} 需要幕代码目录 package.json 与本机 node_modules`)
 
         // Every question to the resolver reads its folders anew, and packages have thousands of inner imports. So it is
         // asked only to word a refusal: what it finds by itself is judged when it is loaded.
@@ -122,7 +122,7 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile, judgesF
           if (!judgesFiles) return undefined
           // One is enough to fail, and a pattern may have found thousands.
           if (strangers++) return { contents: "", loader: "empty" }
-          return refuse("CODE_IMPORT_FORBIDDEN", `${basename(path)} 必须安装在幕代码目录的 node_modules 里`)
+          return forbidden("CODE_IMPORT_FORBIDDEN", `${basename(path)} 必须安装在幕代码目录的 node_modules 里`)
         }
         if (!/\.[cm]?js$/.test(path) || isInside(join(installed, "p5"), path)) return undefined
         const text = unlessMissing(() => readFileSync(file, "utf8")) ?? ""
@@ -134,7 +134,7 @@ export function sceneCodePlugin({ packageDir, packages, used, guardFile, judgesF
   }
 }
 
-const refuse = (code: string, text: string) => ({ errors: [{ text: `${code}: ${text}` }] })
+const forbidden = (code: string, text: string) => ({ errors: [{ text: `${code}: ${text}` }] })
 
 /** For thousands of small files, reading at once takes a fraction of the time. */
 function unlessMissing(read: () => string): string | null {
@@ -152,10 +152,10 @@ async function judgeFound(build: PluginBuild, args: OnResolveArgs, installed: st
   const found = await build.resolve(path, { importer, namespace, resolveDir, kind, pluginData: NESTED })
   if (found.errors.length) {
     if (/^[./]/.test(path)) return { errors: [{ text: found.errors[0].text }] }
-    return refuse("CODE_IMPORT_FORBIDDEN", `${path} 没有安装在幕代码目录里；先在该目录本机安装，再导入`)
+    return forbidden("CODE_IMPORT_FORBIDDEN", `${path} 没有安装在幕代码目录里；先在该目录本机安装，再导入`)
   }
   if (isInside(installed, found.path)) return undefined
-  return refuse("CODE_IMPORT_FORBIDDEN", `${path} 必须安装在幕代码目录的 node_modules 里`)
+  return forbidden("CODE_IMPORT_FORBIDDEN", `${path} 必须安装在幕代码目录的 node_modules 里`)
 }
 
 /** The installed package in which a folder lies; all its files find the same packages. */

@@ -2,9 +2,9 @@
 // opened by itself gets what it names, because its neighbours may be all that the user ever downloaded.
 import { lstat, readdir, realpath, stat } from "node:fs/promises"
 import { basename, dirname, join, resolve } from "node:path"
+import { errorSaying } from "../../../../contracts/failure.ts"
 import { isPathInside } from "../../../base/disk/mcp-paths.ts"
 import { unlessMissing } from "../../../base/disk/unless-missing.ts"
-import { failure } from "../../../base/messages/failure.ts"
 import { isReviewArtifact } from "../../../notes/video-review-artifacts.ts"
 import { isHiddenBelow } from "../../hidden-names.ts"
 import { unusableLink } from "../../unusable-link.ts"
@@ -48,7 +48,7 @@ async function pageProject(chosen: string): Promise<HtmlProject> {
 }
 
 const noPage = () =>
-  failure("No HTML entry file found in this folder", {
+  errorSaying("No HTML entry file found in this folder", {
     code: "HTML_PAGE_MISSING",
     errorKey: "HTML_PAGE_MISSING",
     status: 422,

@@ -1,5 +1,6 @@
 // The record of an HTML work (preview.json), where it lies, and what the work's other records take from it.
 import { basename, join } from "node:path"
+import { refusal } from "../../../../contracts/failure.ts"
 import type {
   HtmlDurationSource,
   HtmlInspectionReport,
@@ -12,7 +13,7 @@ import type { TimelineIndex } from "../../../../contracts/timeline-index.ts"
 import { readJson } from "../../../base/common.ts"
 import { withRecoverableFileLock } from "../../../base/disk/file-lock.ts"
 import { dataDir, jobsDir } from "../../../base/disk/paths.ts"
-import { codeOf, failure } from "../../../base/messages/failure.ts"
+import { codeOf } from "../../../base/messages/failure.ts"
 import type { Bounds } from "./bounds.ts"
 
 /** Of a copy: the project that it was made from. */
@@ -76,7 +77,7 @@ export const htmlImportsDir = () => join(dataDir(), "external-html")
 export const isHtmlPreviewId = (id: unknown): id is string => typeof id === "string" && /^html-[0-9a-f]{24}$/.test(id)
 
 export function validateHtmlPreviewId(id: unknown): asserts id is string {
-  if (!isHtmlPreviewId(id)) throw failure("HTML 作品编号无效", { status: 400 })
+  if (!isHtmlPreviewId(id)) throw refusal("HTML_ID_INVALID")
 }
 
 export function foldersOf(id: string, { directory, jobsDirectory }: HtmlPreviewOptions) {
@@ -93,7 +94,7 @@ export async function readPreviewRecord(id: string, options: HtmlPreviewOptions)
   try {
     return await readJson(join(foldersOf(id, options).html, "preview.json"))
   } catch (error) {
-    throw codeOf(error) === "ENOENT" ? failure("找不到 HTML 动画工程副本", { status: 404 }) : error
+    throw codeOf(error) === "ENOENT" ? refusal("HTML_COPY_MISSING", { status: 404 }) : error
   }
 }
 

@@ -2,8 +2,8 @@
 import { createHash } from "node:crypto"
 import { createReadStream } from "node:fs"
 import { stat } from "node:fs/promises"
+import { failure } from "../../../../contracts/failure.ts"
 import { unlessMissing } from "../../../base/disk/unless-missing.ts"
-import { failure } from "../../../base/messages/failure.ts"
 import { type HtmlFile, type HtmlProject, htmlProjectFiles } from "../reading/inventory.ts"
 
 export type HtmlSource = HtmlProject & {
@@ -19,7 +19,7 @@ const SETTLED_MS = 3000
 /** By source. A viewer asks every second, and a project may hold hours of video. */
 const hashed = new Map<string, { signature: string; hash: string }>()
 
-const stillWriting = () => failure("HTML 工程仍在写入，请等待完成后重试", { code: "HTML_SOURCE_WRITING", status: 409 })
+const stillWriting = () => failure("HTML_SOURCE_WRITING", { status: 409 })
 
 /** `page` is the one that was chosen in a folder. */
 export async function inspectHtmlSource(source: string, page?: string): Promise<HtmlSource> {

@@ -40,14 +40,14 @@ const FACADE = "external-facade"
 /** The page's own: that of a project belongs to another version of React. */
 const REACT_DOM = "module.exports = globalThis.__quenlomir.reactDom"
 
-const refuse = (text: string) => ({ errors: [{ text: `CODE_IMPORT_FORBIDDEN: ${text}` }] })
+const forbiddenImport = (text: string) => ({ errors: [{ text: `CODE_IMPORT_FORBIDDEN: ${text}` }] })
 
 export function outsideProjectPlugin(packing: Packing): Plugin {
   return {
     name: "quenlomir-external-remotion",
     setup(build) {
       const resolveImport = importResolver(build, packing)
-      build.onResolve({ filter: /.*/ }, args => resolveImport(args).catch(error => refuse(messageOf(error))))
+      build.onResolve({ filter: /.*/ }, args => resolveImport(args).catch(error => forbiddenImport(messageOf(error))))
       build.onLoad({ filter: /.*/, namespace: FACADE }, ({ path, pluginData }) => ({
         contents: pluginData ?? packing.generated[path],
         loader: "js",
@@ -110,16 +110,16 @@ async function resolvePackage(build: PluginBuild, args: OnResolveArgs, packing: 
   const { root, readRoot } = packing
   const name = packageName(path)
   const verdict = importVerdict(path, new Set([name]))
-  if (verdict && !(isFromPackage && !path.includes(":"))) return refuse(verdict.message)
+  if (verdict && !(isFromPackage && !path.includes(":"))) return forbiddenImport(verdict.message)
   const found = await build.resolve(path, { importer, namespace, resolveDir, kind, pluginData: NESTED })
   // A package may say that it does without a module in browsers, a built-in one included.
   if (!found.errors.length && !found.external && !isRegularFile(found.path)) return undefined
-  if (verdict) return refuse(verdict.message)
+  if (verdict) return forbiddenImport(verdict.message)
   if (found.errors.length) {
     return { errors: [{ text: `${path} is not installed`, detail: missingPackage(name, root) }] }
   }
   const file = realPath(found.path)
-  if (!isReadable(packing, file)) return refuse(`依赖越出允许读取范围 ${readRoot}：${path}`)
+  if (!isReadable(packing, file)) return forbiddenImport(`依赖越出允许读取范围 ${readRoot}：${path}`)
   return { path: file, sideEffects: found.sideEffects }
 }
 
@@ -129,7 +129,7 @@ function loadFile(path: string, packing: Packing): OnLoadResult | Promise<OnLoad
   // What a package does without in browsers passes here too, and need not exist.
   if (!isRegularFile(path)) return undefined
   const file = realPath(path)
-  if (!isReadable(packing, file)) return refuse(`源文件越出允许读取范围 ${readRoot}：${path}`)
+  if (!isReadable(packing, file)) return forbiddenImport(`源文件越出允许读取范围 ${readRoot}：${path}`)
   const contents = readFileSync(file)
   digests.set(file, sha256(contents))
   const resolveDir = dirname(file)

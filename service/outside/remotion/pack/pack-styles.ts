@@ -1,5 +1,6 @@
 // The files that a project's style sheets name.
 import type { OnResolveArgs, OnResolveResult } from "esbuild"
+import { refusal } from "../../../../contracts/failure.ts"
 import { finding } from "../inspect/inspection-findings.ts"
 import { slashed } from "../project-files.ts"
 import { isBareSpecifier, isMissingFile, relativeFile } from "../remotion-resolve.ts"
@@ -11,7 +12,8 @@ export const LEFT_OUT_SHEET = "external-left-out"
 export function resolveStyleAddress({ path, importer, kind }: OnResolveArgs, packing: Packing): OnResolveResult {
   const { resolver } = packing
   if (/^https:\/\//i.test(path) || (kind === "url-token" && /^(data:|#)/i.test(path))) return { path, external: true }
-  if (/^[a-z][a-z0-9+.-]*:|\\/i.test(path)) throw new Error(`CSS 资源地址不合法 ${path}`)
+  if (/^[a-z][a-z0-9+.-]*:|\\/i.test(path))
+    throw refusal("PROJECT_STYLE_ADDRESS_INVALID", { params: { address: path } })
   const [, name, suffix] = /^([^?#]*)(.*)$/s.exec(path)!
   try {
     return { path: resolver.alias(name, importer) ?? relativeFile(packing, importer, name), suffix }

@@ -1,3 +1,4 @@
+import type { Sentence } from "../../../../contracts/failure.ts"
 import type { Descriptor, Props } from "./host.ts"
 import { type SchemaSummary, schemaSummary } from "./schema-summary.ts"
 
@@ -18,14 +19,15 @@ export type CompositionRecord = {
 
 export type MetadataPhase = { phase: string; compositionId: string | null }
 
-export type MetadataDiagnostic = Partial<MetadataPhase> & {
-  code: string
-  severity: "error"
-  message: string
-  hint?: string
-  source?: string
-  runtimeCode?: string
-}
+export type MetadataDiagnostic = Partial<MetadataPhase> &
+  Sentence & {
+    code: string
+    severity: "error"
+    message: string
+    hint?: string
+    source?: string
+    runtimeCode?: string
+  }
 
 export type MetadataSettings = {
   sceneId: string
@@ -58,9 +60,12 @@ const swapped = (json: string, from?: string, to?: string) => JSON.parse(from &&
 const located = (value: Props) => swapped(JSON.stringify(value), served?.marker, address)
 const portable = (value: unknown) => swapped(JSON.stringify(value, onlyJson), address, served?.marker)
 
+/** The project's: it becomes a finding. */
+const fault = (words: string) => new Error(words)
+
 function onlyJson(_: string, value: unknown) {
   const isLost = typeof value === "number" ? !Number.isFinite(value) : /^(bigint|function|symbol)$/.test(typeof value)
-  if (isLost) throw new Error("参数必须可序列化为 JSON")
+  if (isLost) throw fault("参数必须可序列化为 JSON")
   return value
 }
 
@@ -91,9 +96,9 @@ function diagnosticOf(error: any): MetadataDiagnostic {
 }
 
 async function listed(module: Props): Promise<Descriptor[]> {
-  if (typeof module.compositions !== "function") throw new Error("编译模块缺少 compositions() 导出")
+  if (typeof module.compositions !== "function") throw fault("编译模块缺少 compositions() 导出")
   const descriptors = await module.compositions()
-  if (!Array.isArray(descriptors) || !descriptors.length) throw new Error("外部工程未登记任何 Composition")
+  if (!Array.isArray(descriptors) || !descriptors.length) throw fault("外部工程未登记任何 Composition")
   return descriptors
 }
 
@@ -102,7 +107,7 @@ async function calculated({ id, defaultProps = {}, calculateMetadata }: Descript
   const abortSignal = new AbortController().signal
   const result = await calculateMetadata({ props, defaultProps, compositionId: id, abortSignal, isRendering: true })
   if (result === undefined) return {}
-  if (typeof result !== "object" || !result || Array.isArray(result)) throw new Error("calculateMetadata 必须返回对象")
+  if (typeof result !== "object" || !result || Array.isArray(result)) throw fault("calculateMetadata 必须返回对象")
   // What is left undefined stays as it was declared.
   return Object.fromEntries(Object.entries(result).filter(([, value]) => value !== undefined))
 }
@@ -130,7 +135,7 @@ async function recordOf(descriptor: Descriptor): Promise<CompositionRecord> {
   }
   const areWhole = [width, height, durationInFrames].every(value => Number.isInteger(value) && value > 0)
   if (typeof id === "string" && id && areWhole && Number.isFinite(fps) && fps > 0) return record
-  throw new Error(`Composition ${id} 的尺寸、帧率或时长无效`)
+  throw fault(`Composition ${id} 的尺寸、帧率或时长无效`)
 }
 
 async function read() {
@@ -148,7 +153,7 @@ async function read() {
     const descriptor = descriptors[place]
     const id = String(descriptor?.id)
     await inPhase("calculateMetadata", id, async () => {
-      if (ids.has(id)) throw new Error(`重复的 Composition id：${id}`)
+      if (ids.has(id)) throw fault(`重复的 Composition id：${id}`)
       ids.add(id)
       compositions[place] = await recordOf(descriptor)
       say({ kind: "composition", place, composition: compositions[place] })

@@ -1,11 +1,11 @@
 // Claude Code and Gemini CLI as authors: both answer with one JSON envelope on their standard output.
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { errorSaying } from "../../../../contracts/failure.ts"
 import type { JsonSchema } from "../../../../contracts/json-schema.ts"
 import type { VideoSettings } from "../../../../contracts/settings.ts"
 import type { StoryboardDiagnostic } from "../../../../contracts/storyboard-validation.ts"
 import { isRecord } from "../../../../contracts/values.ts"
-import { failure } from "../../../base/messages/failure.ts"
 import { run as runProgram } from "../../../base/processes/run-program.ts"
 import {
   extractJson,
@@ -18,7 +18,7 @@ import {
 import { storyboardTimeLimitMs } from "../storyboard-wait.ts"
 import { ANSWER_FILE, type LlmProvider, LOG_FILE, type StoryboardRequest, type StoryboardResult } from "../types.ts"
 import { type AgentCall, claudeCall, geminiCall } from "./agent-call.ts"
-import { cliError, isLoginError, tellsOfLogin } from "./cli-error.ts"
+import { cliError, isLoginError, tellsOfLogin, toolError } from "./cli-error.ts"
 import { inOwnFolder } from "./gemini-folder.ts"
 import { localImages } from "./local-images.ts"
 
@@ -80,8 +80,8 @@ async function ask(tool: Tool, call: AgentCall, request: StoryboardRequest): Pro
       return { board, log: `${name} 编稿完成；尝试 ${attempt} 次`, ...(usage.length && { usage }) }
     }
     if (attempt === lastAttempt) {
-      const details = { code: "CLI_SCHEMA_INVALID", errors, candidate: board ?? null }
-      throw failure(`${name} 输出不符合 schema（${attempt} 次尝试）`, details)
+      const details = { errors, candidate: board ?? null }
+      throw toolError("CLI_SCHEMA_INVALID", { name, attempts: attempt }, details)
     }
     onProgress?.(`${name} 分镜校验未通过，正在修正（重试 ${attempt}/2）`)
     input += `\n上次输出：\n${output}\n${repairInstruction(errors)}`
@@ -96,9 +96,9 @@ async function runOnce(
   signal?: AbortSignal,
 ) {
   const timeout = signal ? 0 : deadline - Date.now()
-  if (!signal && timeout <= 0) throw new Error("编稿时间已用完")
+  if (!signal && timeout <= 0) throw new Error("no time is left for writing")
   const { stdout } = await run(command, args, { input, cwd, env, timeout, signal, group: true })
-  const refused = () => failure(`${command} 没有给出回答`, { stdout })
+  const refused = () => errorSaying(`${command} gave no answer`, { stdout })
 
   const parsed = parsedJson(stdout)
   const envelope = isRecord(parsed) ? parsed : {}

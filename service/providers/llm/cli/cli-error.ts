@@ -1,8 +1,10 @@
 // Why an agent tool failed. Of its output only the reason that it gives at the end counts: before that stands a transcript
 // with our own prompt, which may say anything.
+import { errorSaying, failure } from "../../../../contracts/failure.ts"
+import { fillText, type TextValues } from "../../../../contracts/fill-text.ts"
 import { isRecord } from "../../../../contracts/values.ts"
 import { messageOf } from "../../../base/common.ts"
-import { codeOf, failure } from "../../../base/messages/failure.ts"
+import { codeOf } from "../../../base/messages/failure.ts"
 import { parsedJson } from "../json-repair.ts"
 import { loginOutput } from "./cli-relay.ts"
 
@@ -73,19 +75,29 @@ export const tellsOfLogin = (output: object) => isLoginError(statedReason(output
 /** As the process runner names them; a tool that was stopped has given no reason. */
 const hasExited = (error: unknown) => /^\w+ 执行失败 \(/.test(messageOf(error))
 
+/** These name the tool to agents and the log. People read the sentence of the code, which offers them a way on. */
+const TOOL_FAILURES = {
+  CLI_FAILED: "{name} 编稿调用失败或已停止，请检查 CLI 服务状态后重试",
+  CLI_NOT_INSTALLED: "{name} 未安装，请先安装对应 CLI",
+  CLI_NOT_LOGGED_IN: "{name} 未登录；请运行 {loginCommand} 登录后重试",
+  CLI_SCHEMA_INVALID: "{name} 输出不符合 schema（{attempts} 次尝试）",
+}
+
+export const toolError = (code: keyof typeof TOOL_FAILURES, values: TextValues, details: object = {}) =>
+  errorSaying(fillText(TOOL_FAILURES[code], values), { ...details, code })
+
 export type CliFailure = Error & { code: string; reason?: string }
 
 export function cliError(name: string, loginCommand: string, error: unknown): CliFailure {
-  if (codeOf(error) === "ENOENT") return failure(`${name} 未安装，请先安装对应 CLI`, { code: "CLI_NOT_INSTALLED" })
-  if (tellsOfLogin(Object(error))) {
-    return failure(`${name} 未登录；请运行 ${loginCommand} 登录后重试`, { code: "CLI_NOT_LOGGED_IN" })
-  }
+  if (codeOf(error) === "ENOENT") return toolError("CLI_NOT_INSTALLED", { name })
+  if (tellsOfLogin(Object(error))) return toolError("CLI_NOT_LOGGED_IN", { name, loginCommand })
   const reason = hasExited(error) && statedReason(error)
   if (reason) return failed(name, reason)
-  return failure(`${name} 编稿调用失败或已停止，请检查 CLI 服务状态后重试`, { code: "CLI_FAILED" })
+  return toolError("CLI_FAILED", { name })
 }
 
-const failed = (name: string, reason: string) => failure(`${name} 调用失败：${reason}`, { code: "CLI_FAILED", reason })
+const failed = (name: string, reason: string) =>
+  failure("CLI_FAILED_REASON", { code: "CLI_FAILED", params: { name, reason }, reason })
 
 /** For those who pass a failure on as it is: but its message ends with the tool's output, mostly our own prompt. */
 export function exitError(name: string, loginCommand: string, error: unknown): unknown {

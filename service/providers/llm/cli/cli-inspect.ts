@@ -3,6 +3,7 @@ import { access, readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import { NODE_DOWNLOAD_URL } from "../../../../contracts/app-constants.ts"
+import { sourceSentence } from "../../../../contracts/failure.ts"
 import { assertCan } from "../../../base/channel.ts"
 import { codeOf } from "../../../base/messages/failure.ts"
 import { commandAvailable as isOnPath } from "../../../base/processes/find-command.ts"
@@ -66,7 +67,7 @@ export async function cliInstallReadiness(provider: SupportedCli, hasCommand: Co
   return {
     installRequiresNode: requiresNode,
     installReady: ready,
-    installHint: ready ? "" : `请先安装 Node.js（含 npm），再回到这里继续：${NODE_DOWNLOAD_URL}`,
+    installHint: ready ? "" : sourceSentence("NODE_REQUIRED", { url: NODE_DOWNLOAD_URL }),
   }
 }
 

@@ -2,22 +2,21 @@
 import { writeFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { delimiter, join } from "node:path"
+import { NODE_DOWNLOAD_URL } from "../../../../contracts/app-constants.ts"
+import { failure, refusal } from "../../../../contracts/failure.ts"
 import { assertCan } from "../../../base/channel.ts"
 import { sha256OfFile } from "../../../base/disk/digest.ts"
 import { aiCacheDir } from "../../../base/disk/paths.ts"
 import { inTemporaryFolder } from "../../../base/disk/pending.ts"
-import { failure } from "../../../base/messages/failure.ts"
 import { toolAddresses } from "./cli-addresses.ts"
 import { type Ending, type Flow, type FlowResult, openFlow } from "./cli-flow.ts"
 import { agentInstallers, type CommandLookup, cliInstallReadiness, isSupportedCli } from "./cli-inspect.ts"
 import { createLineRelay } from "./cli-relay.ts"
 
-const refusal = (code: string, message: string) => failure(message, { code, status: 400 })
-
 export function installDefinition(provider: unknown, confirmed: unknown) {
   assertCan("agentCli")
-  if (confirmed !== true) throw refusal("INSTALL_CONFIRMATION_REQUIRED", "请先确认运行官方安装程序")
-  if (!isSupportedCli(provider)) throw refusal("INVALID_REQUEST", "请选择支持安装的 AI")
+  if (confirmed !== true) throw failure("INSTALL_CONFIRMATION_REQUIRED", { status: 400 })
+  if (!isSupportedCli(provider)) throw refusal("INSTALL_TOOL_UNKNOWN", { code: "INVALID_REQUEST" })
   return { provider, ...agentInstallers[provider] }
 }
 
@@ -35,11 +34,9 @@ export interface InstallOptions {
 export async function startCliInstall(name: unknown, options: InstallOptions = {}) {
   const { signal, onOutput = () => {}, timeoutMs = 600_000, platform = process.platform, cwd = aiCacheDir() } = options
   const { provider, command, args } = installDefinition(name, options.confirmed)
-  const { installReady, installHint } = await cliInstallReadiness(provider, options.hasCommand)
-  if (!installReady) throw refusal("NODE_REQUIRED", installHint)
-  if (platform === "win32") {
-    throw refusal("INSTALL_PLATFORM_UNSUPPORTED", "请按官方说明在终端安装，再回到这里连接账号")
-  }
+  const { installReady } = await cliInstallReadiness(provider, options.hasCommand)
+  if (!installReady) throw failure("NODE_REQUIRED", { status: 400, params: { url: NODE_DOWNLOAD_URL } })
+  if (platform === "win32") throw failure("INSTALL_PLATFORM_UNSUPPORTED", { status: 400 })
   const flow = await openFlow({
     cwd,
     platform,

@@ -1,7 +1,8 @@
 // Runs an agent tool's own sign-in. The tool alone holds the credentials: only its prompts and links are passed on.
+import { refusal } from "../../../../contracts/failure.ts"
 import { assertCan } from "../../../base/channel.ts"
 import { aiCacheDir } from "../../../base/disk/paths.ts"
-import { codeOf, failure } from "../../../base/messages/failure.ts"
+import { codeOf } from "../../../base/messages/failure.ts"
 import { toolAddresses } from "./cli-addresses.ts"
 import { type Ending, type FlowResult, openFlow } from "./cli-flow.ts"
 import { agentCommands, isSupportedCli } from "./cli-inspect.ts"
@@ -13,7 +14,7 @@ const CONTROL_KEYS: unknown[] = ["\r", "\x1b[A", "\x1b[B"]
 
 export function loginDefinition(provider: unknown) {
   assertCan("agentCli")
-  if (!isSupportedCli(provider)) throw failure("请选择支持登录的 agent CLI", { status: 400 })
+  if (!isSupportedCli(provider)) throw refusal("LOGIN_TOOL_UNKNOWN")
   return { provider, ...agentCommands[provider] }
 }
 
@@ -29,7 +30,6 @@ export interface LoginOptions {
 export async function startCliLogin(name: unknown, options: LoginOptions = {}) {
   const { signal, onOutput = () => {}, timeoutMs = 300_000, platform = process.platform, cwd = aiCacheDir() } = options
   const { provider, command, loginArgs, loginCommand } = loginDefinition(name)
-  if (signal?.aborted) throw new Error("登录已取消")
   const isDialogue = provider === "gemini-cli"
   const [program, ...args] = isDialogue ? geminiInTerminal(platform) : [command, ...loginArgs]
   const announce = linkAnnouncer(toolAddresses.signInHosts[provider], options.onAuthLink)
@@ -59,13 +59,12 @@ export async function startCliLogin(name: unknown, options: LoginOptions = {}) {
     done: flow.run(program, args, "pipe").then(resultOf),
     /** Gemini CLI does not end after its sign-in: the user says when it is over. */
     finish(): void {
-      if (!isDialogue || !flow.isRunning()) throw failure("没有等待结束的 Gemini 登录流程", { status: 400 })
+      if (!isDialogue || !flow.isRunning()) throw refusal("LOGIN_NOT_WAITING")
       isFinishedByUser = true
       flow.stop("登录流程已结束，请查看检测结果")
     },
     input(key: unknown): void {
-      if (!isDialogue || !flow.isRunning() || !CONTROL_KEYS.includes(key))
-        throw failure("无效的登录交互", { status: 400 })
+      if (!isDialogue || !flow.isRunning() || !CONTROL_KEYS.includes(key)) throw refusal("LOGIN_INPUT_INVALID")
       flow.type(key as string)
     },
   }
@@ -78,7 +77,7 @@ const GEMINI_DIALOGUE = "stty cols 120 rows 40; GEMINI_CLI_TRUST_WORKSPACE=true 
 function geminiInTerminal(platform: NodeJS.Platform): string[] {
   if (platform === "darwin") return ["/usr/bin/script", "-q", "/dev/null", "/bin/sh", "-c", GEMINI_DIALOGUE]
   if (platform === "linux") return ["script", "-q", "-c", GEMINI_DIALOGUE, "/dev/null"]
-  throw new Error("此平台需在终端运行 gemini 完成登录，然后刷新检测")
+  throw refusal("LOGIN_IN_TERMINAL")
 }
 
 function loginRelay(onText: (text: string) => void, announce: (text: string) => void, showsPrompts: boolean) {
@@ -132,6 +131,6 @@ function httpsUrl(value: unknown): URL | undefined {
 
 export function loginHttpsUrl(value: unknown): string {
   const url = httpsUrl(value)
-  if (!url) throw failure("请使用有效的 HTTPS 登录链接", { code: "INVALID_REQUEST", status: 400 })
+  if (!url) throw refusal("LOGIN_LINK_INVALID", { code: "INVALID_REQUEST" })
   return url.href
 }

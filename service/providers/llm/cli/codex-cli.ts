@@ -1,6 +1,7 @@
 // Codex reads the schema from a file and writes its answer into one. The caller checks it.
 import { mkdir as makeFolder, readFile, rm, writeFile as writeToDisk } from "node:fs/promises"
 import { join } from "node:path"
+import { sourceSentence } from "../../../../contracts/failure.ts"
 import type { VideoSettings } from "../../../../contracts/settings.ts"
 import { readJson as readFromDisk } from "../../../base/common.ts"
 import { aiCacheDir as sharedCacheDir } from "../../../base/disk/paths.ts"
@@ -90,5 +91,5 @@ async function answerIn(file: string, cause: unknown): Promise<unknown> {
   if (answer !== undefined) return answer
   if (!(cause instanceof SyntaxError) && codeOf(cause) !== "ENOENT") throw cause
   // A missing file would otherwise be taken for a missing tool.
-  throw new SyntaxError("codex-cli 没有返回完整的 JSON，请重试")
+  throw Object.assign(new SyntaxError(sourceSentence("CLI_SCHEMA_INVALID")), { errorKey: "CLI_SCHEMA_INVALID" })
 }

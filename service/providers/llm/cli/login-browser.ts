@@ -1,7 +1,7 @@
 // On macOS the user chooses the browser in which they are signed in to their account.
 import { stat } from "node:fs/promises"
+import { refusal } from "../../../../contracts/failure.ts"
 import { assertCan } from "../../../base/channel.ts"
-import { failure } from "../../../base/messages/failure.ts"
 import { run } from "../../../base/processes/run-program.ts"
 import { toolAddresses } from "./cli-addresses.ts"
 import { loginHttpsUrl } from "./cli-login.ts"
@@ -15,7 +15,6 @@ const BROWSERS = [
 ]
 
 const folderOf = (name: string) => `/Applications/${name}.app`
-const refusal = (message: string) => failure(message, { code: "INVALID_REQUEST", status: 400 })
 
 interface Machine {
   platform?: NodeJS.Platform
@@ -37,9 +36,9 @@ export async function openLoginBrowser(request?: { browser?: unknown; url?: unkn
   const url = loginHttpsUrl(request?.url)
   const { hostname } = new URL(url)
   const isOfficial = toolAddresses.openableDomains.some(domain => `.${hostname}`.endsWith(`.${domain}`))
-  if (!isOfficial) throw refusal("只能打开官方登录页")
+  if (!isOfficial) throw refusal("LOGIN_PAGE_UNOFFICIAL", { code: "INVALID_REQUEST" })
   const chosen = (await installedLoginBrowsers(machine)).browsers.find(({ id }) => id === request?.browser)
-  if (!chosen) throw refusal("请选择本机已安装的浏览器")
+  if (!chosen) throw refusal("LOGIN_BROWSER_UNKNOWN", { code: "INVALID_REQUEST" })
   await (machine.runImpl ?? run)("/usr/bin/open", ["-a", folderOf(chosen.name), url], { timeout: 10_000 })
   return { ok: true }
 }
