@@ -12,7 +12,7 @@ import { say } from "./language.ts"
 import { tell } from "./service-log.ts"
 
 const SIGNALS = { SIGINT: 130, SIGTERM: 143, SIGHUP: 129 }
-const LOOK_EVERY_MS = 50
+const LOOK_EVERY_MS = 10
 
 export async function runProduction(id: string, { compileOnly = false } = {}): Promise<JobRecord> {
   await jobService.recoverInterruptedTasks()

@@ -105,9 +105,8 @@ async function measureEncoder(video: string, { width, height, fps, durationInFra
     form: { input: ["-f", "rawvideo", "-pixel_format", "yuv420p", "-video_size", size], converted: true },
     pixelFormat: "yuv420p",
     fps,
-    skipped: 0,
     threads: availableParallelism(),
-    output: `${video}.nut`,
+    output: `${video}.encoded.mp4`,
     signal: new AbortController().signal,
   })
   const begin = performance.now()

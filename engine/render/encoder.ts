@@ -8,7 +8,7 @@ export type VideoSettings = {
   videoBitrate?: string | null
   x264Preset?: string | null
   pixelFormat?: string | null
-  /** Answers ffmpeg's arguments, changed at will. Each piece of the film has an encoder of its own, for which it is called. */
+  /** Answers ffmpeg's arguments, changed at will. Each part of the film has an encoder of its own, for which it is called. */
   ffmpegOverride?: (command: { type: "stitcher"; args: string[] }) => string[]
 }
 
@@ -16,10 +16,6 @@ export type EncoderOptions = VideoSettings & {
   form: PictureForm
   pixelFormat: string
   fps: number
-  /** Frames of the render that lie before this piece. Its timestamps count from the render's beginning. */
-  skipped: number
-  /** Frames, counted from the render's beginning, that must begin with an IDR frame. */
-  keyFrames?: number[]
   threads: number
   output: string
   binariesDirectory?: string | null
@@ -53,24 +49,30 @@ export function openEncoder(options: EncoderOptions): Encoder {
   }
 }
 
-function encoderArgs({ fps, skipped, keyFrames = [], ...options }: EncoderOptions): string[] {
+function encoderArgs({ fps, ...options }: EncoderOptions): string[] {
   const { form, pixelFormat } = options
   const range = pixelFormat.startsWith("yuvj") ? "pc" : "tv"
-  const offset = skipped / fps
-  // A piece begins with one anyway. Those before it would be made up for, one with each of its frames.
-  const forced = keyFrames.filter(frame => frame > skipped).sort((a, b) => a - b)
-  // A little early: some versions round to the nearest frame, others take the first one that isn't earlier.
-  const moments = forced.map(frame => seconds((frame - 0.25) / fps)).join()
-
-  const input = ["-itsoffset", seconds(offset), "-framerate", String(fps), ...form.input, "-i", "pipe:0"]
+  const input = ["-framerate", String(fps), ...form.input, "-i", "pipe:0"]
   const scale = form.converted ? [] : ["-vf", `scale=out_color_matrix=bt709:out_range=${range}:flags=bilinear`]
   const codec = ["-c:v", "libx264", "-preset", options.x264Preset ?? "veryfast", "-threads", String(options.threads)]
   const quality = options.videoBitrate ? ["-b:v", options.videoBitrate] : ["-crf", String(options.crf ?? 18)]
   const colours = ["-colorspace", "bt709", "-color_primaries", "bt709", "-color_trc", "bt709", "-color_range", range]
-  const keys = moments ? ["-forced-idr", "1", "-force_key_frames", moments] : []
-  const output = ["-output_ts_offset", seconds(-offset), "-f", "nut", options.output]
-  const encoding = ["-pix_fmt", pixelFormat, ...codec, ...quality, ...colours, ...keys]
-  return [...LOUD, "-y", ...input, ...scale, ...encoding, ...output]
+  const encoding = ["-pix_fmt", pixelFormat, ...codec, ...quality, ...colours]
+  const file = ["-video_track_timescale", String(timescale(fps)), "-movflags", "+faststart", options.output]
+  return [...LOUD, "-y", ...input, ...scale, ...encoding, ...file]
 }
 
-const seconds = (value: number) => value.toFixed(6)
+const LEAST_TIMESCALE = 48_000
+
+/**
+ * The units of time in a second. Videos that count in others do not join, and callers keep parts of films for years: this
+ * rule must never change.
+ */
+export function timescale(fps: number): number {
+  const [whole, part = ""] = String(fps).split(".")
+  const shared = (a: number, b: number): number => (b ? shared(b, a % b) : a)
+  const frames = Number(whole + part)
+  let scale = frames / shared(frames, 10 ** part.length)
+  while (scale < LEAST_TIMESCALE) scale *= 2
+  return scale
+}

@@ -5,7 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test } from "node:test"
 import { decode } from "fast-png"
-import { openFrameProxy } from "./frame-proxy.ts"
+import { holdFrameProxy, openFrameProxy } from "./frame-proxy.ts"
 import { serveFolder } from "./serve.ts"
 
 test("the frame proxy answers pictures of the page's own videos and of nothing else", async () => {
@@ -38,4 +38,20 @@ test("the frame proxy answers pictures of the page's own videos and of nothing e
     await rm(folder, { recursive: true, force: true })
   }
   await assert.rejects(ask(site.url, 0))
+})
+
+test("a session's port is its own from the beginning, and answers only during its calls", async () => {
+  const session = await holdFrameProxy()
+  const status = async () => (await fetch(`http://localhost:${session.port}/frame`)).status
+  try {
+    for (const _ of ["a call", "the next"]) {
+      assert.equal(await status(), 503)
+      const call = await openFrameProxy(session.port, { serveUrl: "http://127.0.0.1:1/" })
+      assert.equal(await status(), 403)
+      await call.close()
+    }
+  } finally {
+    await session.close()
+  }
+  await assert.rejects(status())
 })

@@ -13,15 +13,39 @@ type ProxyOptions = {
   binariesDirectory?: string | null
 }
 
+/** What the ports that sessions hold answer for; nothing between their calls. */
+const held = new Map<number, ProxyOptions | undefined>()
+
+/** Takes a free port for all calls of a session. Looked for and taken later, somebody else could have it by then. */
+export async function holdFrameProxy(): Promise<LocalServer> {
+  const server = createServer((request, response) => {
+    const options = held.get(port)
+    if (options) answer(request, response, options)
+    else response.writeHead(503).end()
+  })
+  const { port, close } = await listen(server)
+  held.set(port, undefined)
+  return {
+    port,
+    close() {
+      held.delete(port)
+      return close()
+    },
+  }
+}
+
 /**
  * Pictures out of videos that the browser itself cannot play: GET /frame?src=…&seconds=… answers a PNG.
  * Render pages reach it as http://localhost:port, which their policy names for images.
  */
-export function openFrameProxy(port: number, options: ProxyOptions): Promise<LocalServer> {
-  return listen(
-    createServer((request, response) => answer(request, response, options)),
-    { port },
-  )
+export async function openFrameProxy(port: number, options: ProxyOptions): Promise<LocalServer> {
+  if (!held.has(port))
+    return listen(
+      createServer((request, response) => answer(request, response, options)),
+      { port },
+    )
+  held.set(port, options)
+  return { port, close: async () => void (held.get(port) === options && held.set(port, undefined)) }
 }
 
 function answer(request: IncomingMessage, response: ServerResponse, { serveUrl, binariesDirectory }: ProxyOptions) {

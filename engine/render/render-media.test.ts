@@ -11,6 +11,7 @@ import { openBrowser } from "./browser.ts"
 import { setBrowserOpener } from "./browser-opener.ts"
 import { makeCancelSignal } from "./cancel.ts"
 import { type RenderMediaOptions, renderMedia } from "./render-media.ts"
+import { renderStill } from "./render-still.ts"
 import { selectComposition } from "./select-composition.ts"
 import { serveFolder } from "./serve.ts"
 import { HEADER_BYTES, stereoHeader } from "./sound-wav.ts"
@@ -143,14 +144,30 @@ test("every frame is the same to the pixel, however many pages draw and whicheve
   await compare(part, 21)
 })
 
-test("pieces join without a gap, and begin anew where they are to be cut", async () => {
-  const options = { frameRange: [2, 31] as [number, number], concurrency: 3, keyFrames: [7, 8, 20, 27] }
-  const packets = await packetsOf(await render("everything", "cuts.mp4", options))
-  packets.forEach(({ frame }, index) => {
-    assert.ok(Math.abs(frame - index) < 0.01, `frame ${index} is at ${frame}`)
-  })
-  const keys = packets.flatMap(({ isKey }, index) => (isKey ? [index + 2] : []))
-  assert.deepEqual(keys, [2, 7, 8, 12, 20, 22, 27])
+test("a film may be written in several files, which together hold every frame once", async () => {
+  const firsts = [2, 7, 8, 20, 27]
+  const files = firsts.map(first => join(folder, "films", `from-${first}.mp4`))
+  const parts = firsts.map((first, index) => ({ first, outputLocation: files[index]! }))
+  const stills = new Map<number, Buffer>()
+  const wanted = { frames: [9, 22], onStill: (frame: number, jpeg: Buffer) => void stills.set(frame, jpeg) }
+  const options = { crf: 0, frameRange: [2, 31] as [number, number], concurrency: 3, muted: true }
+  await render("everything", "none.mp4", { ...options, parts, stills: wanted })
+  for (const [index, file] of files.entries()) {
+    const shown = numbers(firsts[index]!, (firsts[index + 1] ?? 32) - 1)
+    assert.deepEqual((await framesOf(file)).map(numberIn), shown)
+    const packets = await packetsOf(file)
+    assert.ok(packets[0]!.isKey)
+    packets.forEach(({ frame }, index) => {
+      assert.ok(Math.abs(frame - index) < 0.01, `${file}: frame ${index} is at ${frame}`)
+    })
+  }
+  assert.ok(!(await readdir(join(folder, "films"))).includes("none.mp4"))
+
+  const composition = await selectComposition({ serveUrl, browser, id: "everything" })
+  for (const frame of wanted.frames) {
+    const { buffer } = await renderStill({ serveUrl, browser, composition, frame, imageFormat: "jpeg" })
+    assert.ok(stills.get(frame)?.equals(buffer), `the still of frame ${frame}`)
+  }
 })
 
 test("sounds begin and end on their samples", async () => {
@@ -208,7 +225,7 @@ test("a film that the fast way cannot draw is drawn whole with screenshots", asy
     assert.equal(reports.at(-1), 12)
     // A supervisor would take a frame that is never ended for a scene that hangs.
     const count = (text: string) => lines.filter(line => line === text).length
-    assert.deepEqual([count("begin 6"), count("end 6")], [2, 2])
+    assert.deepEqual([count("begin 1"), count("end 1")], [2, 2])
     for (const own of opened) await assert.rejects(own.newPage(), /closed/)
     const [alone] = await framesOf(await render("space", "last.mp4", { crf: 0, frameRange: 11 }))
     assert.ok(alone!.equals(frames[11]!))
@@ -272,7 +289,7 @@ test("what goes wrong ends the render soon, says what happened and leaves nothin
     inputProps: { fault: "wait" },
     onBrowserLog: ({ text }: { text: string }) => void (text === "under way" && task(own)),
   })
-  const toFullDisk = (args: string[]) => [...args.slice(0, -1), "/dev/full"]
+  const toFullDisk = (args: string[]) => [...args.slice(0, -1), "-f", "mp4", "/dev/full"]
   const failures: [string, RegExp, (own: RenderBrowser) => Partial<RenderMediaOptions>][] = [
     ["a scene that throws", /^RangeError: the scene fails\n +at /, () => ({ inputProps: { fault: "throw" } })],
     ["a missing picture", /missing\.png/, () => ({ inputProps: { fault: "picture" } })],

@@ -1,19 +1,20 @@
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join, resolve } from "node:path"
+import { addSound } from "./add-sound.ts"
 import { openForCall } from "./browser-opener.ts"
 import { abortSignalOf, type Cancellation } from "./cancel.ts"
 import { isUnfit, type Way } from "./capture/capture.ts"
 import { fastWay } from "./capture/fast.ts"
 import { sureWay } from "./capture/sure.ts"
-import { type Composition, type DrawnFilm, drawFilm, type FilmJob } from "./draw-film.ts"
+import { type Composition, type DrawnFilm, drawFilm, type FilmJob, type PictureJob } from "./draw-film.ts"
+import type { Stills } from "./draw-frames.ts"
 import type { VideoSettings } from "./encoder.ts"
-import { joinPieces } from "./join.ts"
 import { mixPageSounds } from "./page-sound.ts"
 import { renderCall } from "./render-call.ts"
 import type { RenderBrowser, RenderCallOptions } from "./types.ts"
 import { type Range, workerCount } from "./workers.ts"
-import { writeWhole } from "./write-whole.ts"
+import { writeAllWhole, writeWhole } from "./write-whole.ts"
 
 export type RenderMediaOptions = RenderCallOptions &
   VideoSettings & {
@@ -26,8 +27,10 @@ export type RenderMediaOptions = RenderCallOptions &
     muted?: boolean
     /** Where the mixed sound goes as a WAV file; the video is silent then. */
     separateAudioTo?: string | null
-    /** Frames of the composition that begin with an IDR frame, so that the video can be cut there. */
-    keyFrames?: number[]
+    /** Several videos in place of the one at `outputLocation`, each from a frame of its own on. They are silent. */
+    parts?: { first: number; outputLocation: string }[]
+    /** Frames of which a JPEG is wanted as well: no page must then be loaded again for them. */
+    stills?: Stills
     /** How pictures reach the encoder when they are taken as screenshots. */
     imageFormat?: "png" | "jpeg" | null
     jpegQuality?: number | null
@@ -61,34 +64,43 @@ type Call = {
 }
 
 async function render(call: Call): Promise<void> {
-  const { options, browser, serveUrl, folder, signal } = call
+  const { options, browser, serveUrl, folder, range, signal } = call
   const { codec = "h264", composition, binariesDirectory, audioCodec, muted, separateAudioTo } = options
-  const output = resolve(options.outputLocation)
-  const film = codec === "wav" ? await drawFilm(jobOf(call)) : await drawPictures(call)
-
-  const { sounds: frames, before } = film
-  const mix = (file: string) =>
+  const mix = ({ sounds: frames, before }: DrawnFilm, file: string) =>
     mixPageSounds({ ...options, browser, serveUrl }, { frames, before, fps: composition.fps, output: file, signal })
-  if (codec === "wav") return writeWhole(output, mix)
-  if (!muted && separateAudioTo) await writeWhole(resolve(separateAudioTo), mix)
-  const heard = !muted && !separateAudioTo && frames.some(sounds => sounds.length > 0)
-  const sound = heard ? join(folder, "sound.wav") : undefined
-  if (sound) await mix(sound)
-  await joinPieces({ pieces: film.pieces, sound, audioCodec, output, binariesDirectory, signal })
+  if (codec === "wav") {
+    const heard = await drawFilm(jobOf(call))
+    return writeWhole(resolve(options.outputLocation), file => mix(heard, file))
+  }
+
+  const parts = options.parts ?? [{ first: range.first, outputLocation: options.outputLocation }]
+  const outputs = parts.map(({ outputLocation }) => resolve(outputLocation))
+  await writeAllWhole(outputs, async files => {
+    const last = (index: number) => (parts[index + 1]?.first ?? range.last + 1) - 1
+    const film = await drawPictures(
+      call,
+      files.map((output, index) => ({ first: parts[index]!.first, last: last(index), output })),
+    )
+    if (muted) return
+    if (separateAudioTo) return writeWhole(resolve(separateAudioTo), file => mix(film, file))
+    if (options.parts || !film.sounds.some(sounds => sounds.length > 0)) return
+    const sound = join(folder, "sound.wav")
+    await mix(film, sound)
+    await addSound({ film: files[0]!, sound, audioCodec, binariesDirectory, signal })
+  })
 }
 
 /** Takes the fast way, and starts over on the sure one when the film turns out not to be fit for it. */
-async function drawPictures(call: Call): Promise<DrawnFilm> {
-  const { options, browser, cancellation, range, folder } = call
+async function drawPictures(call: Call, parts: PictureJob["parts"]): Promise<DrawnFilm> {
+  const { options, browser, cancellation, range } = call
   const job = jobOf(call)
   const { crf, videoBitrate, x264Preset, ffmpegOverride, binariesDirectory } = options
   const pixelFormat = options.pixelFormat ?? "yuv420p"
-  const keyFrames = options.keyFrames?.map(frame => frame - range.first)
-  const settings = { crf, videoBitrate, x264Preset, pixelFormat, ffmpegOverride, binariesDirectory, keyFrames }
-  const encoding = { ...settings, fps: options.composition.fps }
+  const { fps } = options.composition
+  const encoding = { crf, videoBitrate, x264Preset, pixelFormat, ffmpegOverride, binariesDirectory, fps }
   const draw = async (way: Way, onFrames: FilmJob["onFrames"]) => {
     try {
-      return await drawFilm({ ...job, onFrames }, { way, encoding, folder })
+      return await drawFilm({ ...job, onFrames }, { way, encoding, parts, stills: options.stills })
     } finally {
       await way.close()
     }

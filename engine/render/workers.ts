@@ -33,9 +33,22 @@ function freeMemory(): number {
   return process.availableMemory?.() ?? freemem()
 }
 
-/** Contiguous parts of equal length. */
-export function splitRange({ first, last }: Range, count: number): Range[] {
-  const length = last - first + 1
-  const start = (index: number) => first + Math.round((length * index) / count)
-  return Array.from({ length: count }, (_, index) => ({ first: start(index), last: start(index + 1) - 1 }))
+/**
+ * Shares out the frames of a film's parts. Answers, for one page, what gives it frame after frame: it stays with its part
+ * as long as there is something to draw, because a scene that begins anew costs time, and then helps where most is left.
+ */
+export function shareFrames(parts: readonly Range[]): () => () => number | undefined {
+  const open = parts.map(({ first, last }) => ({ next: first, last, pages: 0 }))
+  const leftForEach = ({ next, last, pages }: (typeof open)[number]) => (last + 1 - next) / (pages + 1)
+  return () => {
+    let own: (typeof open)[number] | undefined
+    return () => {
+      if (!own || own.next > own.last) {
+        if (own) own.pages--
+        own = open.reduce((most, part) => (leftForEach(part) > leftForEach(most) ? part : most))
+        own.pages++
+      }
+      return own.next > own.last ? undefined : own.next++
+    }
+  }
 }

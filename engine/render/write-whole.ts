@@ -3,15 +3,19 @@ import { mkdir, rename, rm } from "node:fs/promises"
 import { dirname, extname, join } from "node:path"
 
 /** Whoever finds the file finds the whole of it: until then it has another name, and after a failure there is none. */
-export async function writeWhole(file: string, write: (unfinished: string) => Promise<unknown>): Promise<void> {
-  const folder = dirname(file)
-  const unfinished = join(folder, `.unfinished-${randomUUID()}${extname(file)}`)
-  await mkdir(folder, { recursive: true })
+export function writeWhole(file: string, write: (unfinished: string) => Promise<unknown>): Promise<void> {
+  return writeAllWhole([file], ([unfinished]) => write(unfinished!))
+}
+
+/** The same for files that belong together. */
+export async function writeAllWhole(files: string[], write: (unfinished: string[]) => Promise<unknown>): Promise<void> {
+  const unfinished = files.map(file => join(dirname(file), `.unfinished-${randomUUID()}${extname(file)}`))
+  for (const file of files) await mkdir(dirname(file), { recursive: true })
   try {
     await write(unfinished)
-    await rename(unfinished, file)
+    for (const [index, file] of files.entries()) await rename(unfinished[index]!, file)
   } catch (error) {
-    await rm(unfinished, { force: true })
+    await Promise.all(unfinished.map(file => rm(file, { force: true })))
     throw error
   }
 }

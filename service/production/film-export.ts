@@ -8,6 +8,7 @@ import type { Storyboard } from "../../contracts/storyboard.ts"
 import { probe } from "../base/common.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
+import { filmHeader } from "../render/export/film-header.ts"
 import { generateShareCard, shareCardAhead } from "../render/stills/share-card.ts"
 import { type DrawnStill, openFilmRenderer, type RendererCollaborators, renderFilm } from "./film-render.ts"
 import type { RunProgress } from "./run-progress.ts"
@@ -64,6 +65,11 @@ export async function exportFilm(film: FilmToExport, collaborators: RendererColl
 }
 
 async function measure(file: string) {
+  const header = await filmHeader(file)
+  if (header?.video) {
+    const { width, height } = header.video
+    return { actualSeconds: header.seconds, width, height }
+  }
   const { streams, format } = await probe(file)
   const { width, height } = streams.find(({ codec_type }) => codec_type === "video")!
   return { actualSeconds: Number(format.duration), width, height }

@@ -16,6 +16,7 @@ import { countPackets } from "../render/export/film-pieces.ts"
 import { renderMedia, type renderStill, renderStills, selectComposition } from "../render/renderer/electron-renderer.ts"
 import { previewBundle } from "../render/renderer/preview-bundle.ts"
 import { resolveRenderPaths } from "../render/renderer/render-paths.ts"
+import { closeSpareBrowser } from "../render/renderer/spare-browser.ts"
 import {
   blockTimedOutScene,
   openRenderSession,
@@ -50,6 +51,11 @@ export type FilmToRender = {
   progress: RunProgress
 }
 
+type FilmSession = SupervisedSession & {
+  /** Nothing is drawn any more, or only much later: the browser closes while the task goes on. */
+  end(): void
+}
+
 export type FilmRenderer = Awaited<ReturnType<typeof openFilmRenderer>>
 
 /** What every session of an export has in common. Media reach the page from the public folder, never as copies. */
@@ -64,7 +70,9 @@ export async function openFilmRenderer(film: FilmToRender, collaborators: Render
   const place = { jobId, serveDir, renderPaths, publicRoot, chromiumOptions }
   const evidence: (SceneEvidence | null)[] = []
   // Scenes that are blocked meanwhile are drawn as such: the project is always the present one.
-  const openSession = () => steps.openRenderSession({ ...place, project, isolated: true })
+  // One that was started ahead and does not fit, as for WebGL, would only take memory.
+  const openSession = () =>
+    steps.openRenderSession({ ...place, project, isolated: true }).finally(() => void closeSpareBrowser())
 
   return {
     ...steps,
@@ -78,19 +86,29 @@ export async function openFilmRenderer(film: FilmToRender, collaborators: Render
       chromiumOptions,
       logLevel: "error" as const,
     },
-    /** The session lasts as long as its task. It opens when something must be drawn. */
-    async withSession<T>(task: (session: SupervisedSession) => Promise<T>): Promise<T> {
+    /** The session opens when something must be drawn, and closes at the latest with its task. */
+    async withSession<T>(task: (session: FilmSession) => Promise<T>): Promise<T> {
       let opening: ReturnType<typeof openSession> | undefined
+      const closings: Promise<void>[] = []
       const run: SupervisedSession["run"] = async draw => {
         opening ??= openSession()
         const { run, serveUrl, extra } = await opening
         return run(hooks => draw({ ...hooks, ...extra, serveUrl }))
       }
-      try {
-        return await task({ run })
-      } finally {
-        const opened = await opening?.catch(() => null)
+      const close = async (ending: typeof opening) => {
+        const opened = await ending?.catch(() => null)
         if (opened) evidence.push(await opened.close())
+      }
+      const end = () => {
+        closings.push(close(opening))
+        closings.at(-1)!.catch(() => "told at the end of the task")
+        opening = undefined
+      }
+      try {
+        return await task({ run, end })
+      } finally {
+        end()
+        await Promise.all(closings)
       }
     },
     openSegmentSession: openSession,
@@ -179,21 +197,33 @@ async function pastStalledScenes(project: VideoProject, draw: () => Promise<void
 type Drawing = {
   renderer: FilmRenderer
   film: FilmToRender
-  session: SupervisedSession
+  session: FilmSession
   segments: Awaited<ReturnType<typeof prepareSegmentRender>>
   composition: Parameters<typeof renderMedia>[0]["composition"]
   card?: CardAhead
 }
 
-/** The stills are drawn while the segments are joined, when the browser has nothing else to do. */
+/** Most stills are taken on the way, when the film comes to their frames. The others follow while it is being joined. */
 function earlyStills(drawing: Drawing) {
+  const places = getSceneThumbnailFrames(drawing.film.project)
+  const taken = new Map<number, Uint8Array>()
   let begun: Promise<DrawnStill[]> | undefined
   const stills = () => {
-    begun ??= drawStills(drawing)
+    begun ??= drawStills(drawing, taken)
     return begun
   }
-  const ended = () => Promise.allSettled([begun])
-  return { stills, ended, begin: () => void stills().catch(() => "told to whoever asks for the stills") }
+  return {
+    wanted: {
+      frames: places.map(({ frame }) => frame),
+      onStill(frame: number, picture: Uint8Array) {
+        taken.set(frame, picture)
+        if (frame === places[0].frame) drawing.card?.setCover(picture)
+      },
+    },
+    stills,
+    ended: () => Promise.allSettled([begun]),
+    begin: () => void stills().then(drawing.session.end, () => "told to whoever asks for the stills"),
+  }
 }
 
 async function drawFilm(output: string, drawing: Drawing, early: ReturnType<typeof earlyStills>): Promise<void> {
@@ -205,7 +235,8 @@ async function drawFilm(output: string, drawing: Drawing, early: ReturnType<type
   await progress.report("render", stage)
   const follow = progress.follow("render", stage)
   try {
-    if (!(await segments.render({ session, shared, output, onProgress: follow.tell, onDrawn: early.begin }))) {
+    const { wanted: stills, begin: onDrawn } = early
+    if (!(await segments.render({ session, shared, stills, output, onProgress: follow.tell, onDrawn }))) {
       // Only what draws scenes is under the session's watch, not what follows it.
       const renderMedia: RenderMedia = options =>
         session.run(call =>
@@ -222,7 +253,7 @@ async function drawFilm(output: string, drawing: Drawing, early: ReturnType<type
         renderMedia,
         renderOutro: renderer.renderOutro,
         brandOutroRender,
-        options: { ...shared, composition },
+        options: { ...shared, composition, stills },
         output,
         audio: segments.audio(),
       })
@@ -240,13 +271,16 @@ async function drawFilm(output: string, drawing: Drawing, early: ReturnType<type
 export type DrawnStill = SceneStill & { picture: Uint8Array }
 
 /** Those that an earlier export has drawn are taken from there. */
-async function drawStills({ renderer, film, session, segments, composition, card }: Drawing): Promise<DrawnStill[]> {
+async function drawStills(drawing: Drawing, taken: ReadonlyMap<number, Uint8Array>): Promise<DrawnStill[]> {
+  const { renderer, film, session, segments, composition, card } = drawing
   const { project } = film
   const places = getSceneThumbnailFrames(project)
   const stored = await segments.stills()
   const pictures = new Map<number, Uint8Array>()
   for (const { frame } of places) {
-    const picture = await stored?.find(frame)
+    const drawn = taken.get(frame)
+    if (drawn) await stored?.keep(frame, drawn)
+    const picture = drawn ?? (await stored?.find(frame))
     if (picture) pictures.set(frame, picture)
   }
 

@@ -30,7 +30,12 @@ export interface Productions {
 
 /** They bring the whole pipeline with them: loaded when the task is really to be done. */
 const installed: Productions = {
-  produce: async (id, options) => (await import("./pipeline.ts")).produce(id, options),
+  async produce(id, options) {
+    const isExport = !options.compileOnly && !options.storyboardOnly
+    // Without it the session starts its own, and says why that fails.
+    if (isExport) import("./browser-ahead.ts").then(({ startBrowserAhead }) => startBrowserAhead(id)).catch(() => {})
+    return (await import("./pipeline.ts")).produce(id, options)
+  },
   produceDescriptionJob: async (id, options) =>
     (await import("./authoring/description-production.ts")).produceDescriptionJob(id, options),
 }

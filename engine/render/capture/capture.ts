@@ -11,6 +11,13 @@ export type PictureForm = {
   converted: boolean
 }
 
+export type Shown = {
+  /** The picture that `renderStill` would take. */
+  jpeg: Buffer
+  /** Fails when the last picture was another. */
+  compared: Promise<void>
+}
+
 /** A way to take the pictures of one film page. */
 export type Capture = PictureForm & {
   /**
@@ -18,8 +25,8 @@ export type Capture = PictureForm & {
    * page may go on at once.
    */
   take(isFirst: boolean): Promise<(() => Promise<Buffer>) | undefined>
-  /** Takes what the browser itself shows. The page may then go on; the comparison fails when the last picture was another. */
-  verify?(): Promise<() => Promise<void>>
+  /** Takes what the browser itself shows. The page may go on as soon as it is there. */
+  verify?(): Promise<Shown>
   close(): Promise<void>
 }
 

@@ -1,6 +1,8 @@
 import { randomBytes } from "node:crypto"
+import { UNDER_WAY } from "../draw-frames.ts"
 import { errorFromException } from "../errors.ts"
 import type { OpenFilmPage } from "../film-page.ts"
+import { STILL_QUALITY } from "../take-picture.ts"
 import type { RenderBrowser } from "../types.ts"
 import { type Capture, type PageWay, type Size, unfit, type Way } from "./capture.ts"
 import { type HelperPage, serveHelperPage } from "./helper-server.ts"
@@ -13,8 +15,8 @@ import { openPixelFile } from "./pixel-file.ts"
 import { yuvModule } from "./yuv.ts"
 
 const WORLD = "sorvane-capture"
-/** Pictures that may be on their way at once, and one that is being read. */
-const SLOTS = 4
+/** Pictures that may be on their way at once, the one that is being drawn, and one that is being read. */
+const SLOTS = UNDER_WAY + 2
 
 const HELPER_PATIENCE = 10_000
 
@@ -131,16 +133,17 @@ async function connect(
       await arrival
       const raw = await read(SLOTS, Buffer.alloc(pixels))
       await call("sorvaneCapture.lift()")
-      const shot = page.cdp.send("Page.captureScreenshot", { format: "jpeg", quality: 90, optimizeForSpeed: true })
-      const { data } = await hold(shot)
+      const options = { format: "jpeg", quality: STILL_QUALITY, optimizeForSpeed: true }
+      const { data } = await hold(page.cdp.send("Page.captureScreenshot", options))
       await call("sorvaneCapture.lower()")
-      const picture = { pixels: raw, order: helper.order }
-      return async () => {
-        const comparison = differingBlocks(picture, Buffer.from(data, "base64"), size, binariesDirectory)
+      const jpeg = Buffer.from(data, "base64")
+      const compare = async () => {
+        const comparison = differingBlocks({ pixels: raw, order: helper.order }, jpeg, size, binariesDirectory)
         comparisons.add(comparison)
         const count = await hold(comparison.finally(() => comparisons.delete(comparison)))
         if (count >= LIKE) throw unfit(`${count} places differ from the browser's own picture`)
       }
+      return { jpeg, compared: compare() }
     },
     async close() {
       drawn.stop()

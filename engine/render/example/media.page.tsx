@@ -99,12 +99,12 @@ function Foreign({ src }: { src: string }) {
 function Space() {
   const frame = useCurrentFrame()
   useLayoutEffect(() => {
-    if (frame !== 6) return
+    if (frame !== 1) return
     // Long enough for another page to find out that the film needs screenshots.
     const handle = delayRender("a slow frame")
-    console.log("begin 6")
+    console.log("begin 1")
     setTimeout(() => {
-      console.log("end 6")
+      console.log("end 1")
       continueRender(handle)
     }, 500)
   }, [frame])

@@ -5,19 +5,26 @@ import { join } from "node:path"
 import { test } from "node:test"
 import { run } from "../../base/common.ts"
 import { filmHeader } from "./film-header.ts"
-import { probeSegment } from "./film-pieces.ts"
+import { countPackets, isWholeTrack, probeSegment } from "./film-pieces.ts"
 
 test("a film's index tells what a probe tells, as long as the file is whole", async t => {
   const folder = await mkdtemp(join(tmpdir(), "film-header-"))
   t.after(() => rm(folder, { recursive: true, force: true }))
   const file = join(folder, "film.mp4")
   const picture = ["-f", "lavfi", "-i", "testsrc=s=320x180:r=30:d=1", "-c:v", "libx264", "-pix_fmt", "yuv420p"]
-  for (const place of [[], ["-movflags", "+faststart"]]) {
-    await run("ffmpeg", ["-v", "error", "-y", ...picture, ...place, file])
+  const sound = ["-f", "lavfi", "-i", "sine=d=1:r=48000"]
+  for (const [place, source, audio] of [
+    [[], [], {}],
+    [["-movflags", "+faststart"], sound, { audio: { packets: 48 } }],
+  ] as const) {
+    await run("ffmpeg", ["-v", "error", "-y", ...source, ...picture, ...place, file])
     const size = { width: 320, height: 180 }
     const fingerprint = await probeSegment(file, 30, size)
-    assert.deepEqual(await filmHeader(file), { ...size, frames: 30, fingerprint })
+    assert.deepEqual(await filmHeader(file), { seconds: 1, video: { ...size, packets: 30, fingerprint }, ...audio })
     await truncate(file, (await stat(file)).size - 100)
     assert.equal(await filmHeader(file), null)
   }
+  await truncate(file, (await stat(file)).size / 2)
+  assert.ok((await countPackets(file)).video! < 30, "not what the index promises")
+  assert.equal(await isWholeTrack(file), false)
 })

@@ -1,13 +1,17 @@
-// What an MP4 file's own index tells of its pictures. Starting a program to ask takes longer than joining two films.
+// What an MP4 file's own index tells of its tracks. Starting a program to ask takes longer than joining two films.
 import { type FileHandle, open } from "node:fs/promises"
 import { sha256 } from "../../base/disk/digest.ts"
 
 export type FilmHeader = {
-  width: number
-  height: number
-  frames: number
-  /** Of its H.264 parameter sets, in the form in which ffprobe gives it. */
-  fingerprint: string
+  seconds: number
+  video?: {
+    width: number
+    height: number
+    packets: number
+    /** Of its H.264 parameter sets, in the form in which ffprobe gives it. */
+    fingerprint: string
+  }
+  audio?: { packets: number }
 }
 
 type Box = { type: string; start: number; end: number }
@@ -73,14 +77,33 @@ function find(data: Buffer, ...path: string[]): Buffer {
 }
 
 function headerOf(index: Buffer): FilmHeader | null {
-  const tracks = boxesIn(index).filter(([type]) => type === "trak")
-  if (tracks.length !== 1) return null
-  const samples = find(tracks[0][1], "mdia", "minf", "stbl")
+  const header: FilmHeader = { seconds: lengthOf(find(index, "mvhd")) }
+  for (const [type, track] of boxesIn(index)) {
+    if (type !== "trak") continue
+    const media = find(track, "mdia")
+    const kind = KINDS[find(media, "hdlr").toString("latin1", 8, 12)]
+    if (!kind || header[kind]) return null
+    const samples = find(media, "minf", "stbl")
+    const packets = find(samples, "stsz").readUInt32BE(8)
+    if (kind === "audio") header.audio = { packets }
+    else header.video = { packets, ...pictureOf(samples) }
+  }
+  return header
+}
+
+function lengthOf(movie: Buffer): number {
+  const isLong = movie[0] === 1
+  const timescale = movie.readUInt32BE(isLong ? 20 : 12)
+  return (isLong ? Number(movie.readBigUInt64BE(24)) : movie.readUInt32BE(16)) / timescale
+}
+
+const KINDS: Record<string, "video" | "audio" | undefined> = { vide: "video", soun: "audio" }
+
+function pictureOf(samples: Buffer) {
   const picture = find(find(samples, "stsd").subarray(8), "avc1")
   return {
     width: picture.readUInt16BE(24),
     height: picture.readUInt16BE(26),
-    frames: find(samples, "stsz").readUInt32BE(8),
     fingerprint: `SHA256:${sha256(find(picture.subarray(78), "avcC"))}`,
   }
 }

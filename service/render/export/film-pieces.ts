@@ -1,4 +1,4 @@
-// Encoded pieces of a film: checked, cut and joined as they are, without encoding them again.
+// Encoded pieces of a film: checked and joined as they are, without encoding them again.
 import { rm, writeFile } from "node:fs/promises"
 import { run } from "../../base/common.ts"
 import { filmHeader } from "./film-header.ts"
@@ -29,15 +29,17 @@ export async function probeSegment(file: string, frames: number, { width, height
   }
 }
 
-/** The same for a piece that was probed before it was stored. Its index is enough to know it again. */
-export async function probeStored(file: string, frames: number, size: Size): Promise<string | null> {
-  const header = await filmHeader(file)
-  const isKnown = header?.frames === frames && header.width === size.width && header.height === size.height
-  return isKnown ? header.fingerprint : probeSegment(file, frames, size)
+/** The same by the file's own index, which is enough where it is plainly whole. */
+export async function probePiece(file: string, frames: number, size: Size): Promise<string | null> {
+  const video = (await filmHeader(file))?.video
+  const isKnown = video?.packets === frames && video.width === size.width && video.height === size.height
+  return isKnown ? video.fingerprint : probeSegment(file, frames, size)
 }
 
 /** The number of packets by the kind of stream. */
 export async function countPackets(file: string): Promise<{ video?: number; audio?: number }> {
+  const { video, audio } = (await filmHeader(file)) ?? {}
+  if (video) return { video: video.packets, ...(audio && { audio: audio.packets }) }
   const entries = ["-show_entries", "stream=codec_type,nb_read_packets", "-of", "json"]
   const { stdout } = await run("ffprobe", ["-v", "error", "-count_packets", ...entries, file])
   const { streams } = JSON.parse(stdout) as { streams: { codec_type: string; nb_read_packets?: string }[] }
@@ -46,14 +48,7 @@ export async function countPackets(file: string): Promise<{ video?: number; audi
 
 /** A file that was cut off plays up to there and joins without a complaint. */
 export async function isWholeTrack(file: string): Promise<boolean> {
-  try {
-    const entries = ["-show_entries", "stream=nb_frames,nb_read_packets", "-of", "json"]
-    const probe = ["-v", "error", "-count_packets", "-select_streams", "a:0", ...entries, file]
-    const [{ nb_frames, nb_read_packets }] = JSON.parse((await run("ffprobe", probe)).stdout).streams
-    return nb_read_packets === nb_frames
-  } catch {
-    return false
-  }
+  return Boolean((await filmHeader(file))?.audio)
 }
 
 /** `seconds` are the lengths of the files' pictures, where the caller knows them. */
@@ -116,13 +111,3 @@ async function pictureSeconds(file: string): Promise<number | null> {
 
 /** A quoted text cannot hold an apostrophe: it stands between two of them. */
 const quoted = (file: string) => `'${file.replaceAll("'", "'\\''")}'`
-
-export type Cut = { input: string; output: string; firstFrame: number; frames: number; fps: number }
-
-/** Takes out frames that begin with a forced key frame. Half a frame later, so that no rounding finds the one before. */
-export async function cutPiece(cut: Cut, env: NodeJS.ProcessEnv): Promise<void> {
-  const { input, output, firstFrame, frames, fps } = cut
-  const from = ["-v", "error", "-y", "-ss", String((firstFrame + 0.5) / fps), "-i", input, "-map", "0:v:0"]
-  const copy = ["-frames:v", String(frames), "-c:v", "copy", "-avoid_negative_ts", "make_zero", output]
-  await run("ffmpeg", [...from, ...copy], { env, timeout: TIME_LIMIT_MS })
-}

@@ -23,7 +23,14 @@ import { taskPeer } from "../../base/processes/task-peer.ts"
 import { takeSpareBrowser } from "./spare-browser.ts"
 import { type BridgeOptions, canReachHost, createWorkerBridge, NO_HOST, type WorkerBridge } from "./worker-bridge.ts"
 
-export { type BrowserLog, type CancelSignal, makeCancelSignal, type RenderPage } from "../../../engine/render/index.ts"
+export {
+  type BrowserLog,
+  type CancelSignal,
+  holdFrameProxy,
+  makeCancelSignal,
+  mixSounds,
+  type RenderPage,
+} from "../../../engine/render/index.ts"
 export type { RenderTransport }
 export { createWorkerBridge }
 

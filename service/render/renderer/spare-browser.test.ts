@@ -6,14 +6,14 @@ import { closeSpareBrowser, startSpareBrowser, takeSpareBrowser } from "./spare-
 after(closeSpareBrowser)
 
 test("a spare browser goes to one session of its kind, with pages that are all new", async t => {
-  startSpareBrowser({})
+  startSpareBrowser({}, 2)
   assert.equal(await takeSpareBrowser({ chromiumOptions: { gl: "angle" } }), null)
   const [browser, second] = await Promise.all([takeSpareBrowser({}), takeSpareBrowser({})])
   t.after(() => browser?.close())
   assert.ok(browser && !second)
-  const [one, other] = [await browser.newPage(), await browser.newPage()]
-  assert.notEqual(one.targetId, other.targetId)
-  assert.equal(await one.evaluate("location.href"), "about:blank")
+  const pages = [await browser.newPage(), await browser.newPage(), await browser.newPage()]
+  assert.equal(new Set(pages.map(({ targetId }) => targetId)).size, 3)
+  for (const page of pages) assert.equal(await page.evaluate("location.href"), "about:blank")
   await browser.close()
   assert.ok(!existsSync(browser.userDataDir!))
 })

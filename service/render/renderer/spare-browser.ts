@@ -11,11 +11,11 @@ let spare: Spare | undefined
 const launchOf = ({ browserExecutable, chromiumOptions, beginFrameControl }: BrowserOptions) =>
   JSON.stringify([browserExecutable || null, chromiumOptions?.gl ?? null, Boolean(beginFrameControl)])
 
-/** There is one at most. */
-export function startSpareBrowser(options: BrowserOptions): void {
+/** There is one at most. It opens as many pages as the session will need at once. */
+export function startSpareBrowser(options: BrowserOptions, pages = 1): void {
   if (spare) return void spare.expiry.refresh()
   // The session then starts its own, and says why that fails.
-  const opening = openWithPage(options).catch(() => null)
+  const opening = openWithPages(options, pages).catch(() => null)
   spare = { launch: launchOf(options), opening, expiry: setTimeout(closeSpareBrowser, KEPT_MS).unref() }
 }
 
@@ -39,14 +39,13 @@ async function release(): Promise<RenderBrowser | null> {
 }
 
 /** A browser's first page takes as long as the browser itself. */
-async function openWithPage(options: BrowserOptions): Promise<RenderBrowser> {
+async function openWithPages(options: BrowserOptions, pages: number): Promise<RenderBrowser> {
   const browser = await openBrowser("chrome", options)
-  const blank = [
-    await browser.newPage().catch(async error => {
-      await browser.close({ silent: true })
-      throw error
-    }),
-  ]
+  const opening = Promise.all(Array.from({ length: pages }, browser.newPage))
+  const blank = await opening.catch(async error => {
+    await browser.close({ silent: true })
+    throw error
+  })
   return {
     ...browser,
     async newPage() {

@@ -6,6 +6,7 @@ import { tmpdir } from "node:os"
 import { basename, dirname, resolve } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { promisify } from "node:util"
+import { codeOf } from "../../base/messages/failure.ts"
 import { withoutRegistration } from "../../base/processes/process-tree.ts"
 
 export type SceneProcessRow = { pid: number; ppid: number; pgid: number; args: string }
@@ -43,9 +44,19 @@ export function killGroup(pgid: number): boolean {
 /** Waits about three seconds and answers how many are left. */
 export async function untilGroupEnds(pgid: number): Promise<number> {
   for (let look = 1; ; look++) {
+    if (isGroupGone(pgid)) return 0
     const members = groupMembers(await processRows(), pgid)
     if (!members || look === LOOKS) return members
     await delay(LOOK_EVERY_MS)
+  }
+}
+
+/** Ended processes that nobody has collected are still there for this. */
+function isGroupGone(pgid: number): boolean {
+  try {
+    return !process.kill(-pgid, 0)
+  } catch (error) {
+    return codeOf(error) === "ESRCH"
   }
 }
 

@@ -11,7 +11,6 @@ export { absorbClosedTargets } from "./closed-targets.ts"
 export { blockTimedOutScene, type SceneEvidence, summarizeSceneRuntime } from "./scene-evidence.ts"
 export { SCENE_RUNNER_DEFAULTS, sceneRenderTimeoutMs } from "./scene-limits.ts"
 export type { SupervisorError } from "./scene-stop.ts"
-export { freeFrameProxyPort } from "./session-browser.ts"
 export { usesWebGl } from "./uses-webgl.ts"
 export type { RunHooks, SceneRunner, SceneRunnerOptions }
 

@@ -4,7 +4,7 @@ import { type IncomingMessage, request as openRequest } from "node:http"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { after, before, test } from "node:test"
-import { isolateIndexHtml, probePort, type SceneServer, sceneRunnerCsp, startSceneServer } from "./scene-server.ts"
+import { isolateIndexHtml, type SceneServer, sceneRunnerCsp, startSceneServer } from "./scene-server.ts"
 
 const PAGE = `<!doctype html><HEAD>
 <script>window.remotion_staticFiles = [{"name":"secret.mp4"}]</script>
@@ -142,5 +142,4 @@ test("the policy names the frame proxy for pictures and nothing for scripts", as
   assert.match(sceneRunnerCsp(4001, { wasm: true }), /script-src 'self' 'report-sample' 'wasm-unsafe-eval';/)
   assert.match(sceneRunnerCsp(4001, { externalNetwork: true }), /connect-src 'self' https:;/)
   for (const port of [0, 65536, 80.5]) assert.throws(() => sceneRunnerCsp(port), { message: "帧代理端口无效" })
-  await assert.rejects(probePort(Number(new URL(server.origin).port)), { code: "EADDRINUSE" })
 })

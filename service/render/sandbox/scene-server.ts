@@ -93,7 +93,7 @@ export async function startSceneServer(options: SceneServerOptions): Promise<Sce
   const server = createServer((request, response) => {
     answer(request, response).catch(() => response.destroy())
   })
-  const port = await listen(server, 0)
+  const port = await listen(server)
   const origin = `http://127.0.0.1:${port}`
   return {
     origin,
@@ -136,14 +136,6 @@ export async function projectUsesWasm(project: SceneProject, publicRoot: string)
     if (SCENE_CODE_WASM_PATTERN.test(await readFile(file, "utf8").catch(() => ""))) return true
   }
   return false
-}
-
-/** The port that a listener gets; it is free again when the answer comes. */
-export async function probePort(port: number): Promise<number> {
-  const server = createServer()
-  const bound = await listen(server, port)
-  await stop(server)
-  return bound
 }
 
 type Refusal = { status: number; reason: string; path: string }
@@ -204,10 +196,10 @@ function sendText(
   response.end(request.method === "HEAD" ? undefined : text)
 }
 
-function listen(server: Server, port: number): Promise<number> {
+function listen(server: Server): Promise<number> {
   return new Promise((done, reject) => {
     server.once("error", reject)
-    server.listen(port, "127.0.0.1", () => done((server.address() as AddressInfo).port))
+    server.listen(0, "127.0.0.1", () => done((server.address() as AddressInfo).port))
   })
 }
 

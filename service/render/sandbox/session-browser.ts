@@ -1,8 +1,8 @@
 // The browser of one supervised session: a process group of its own, windows of the desktop application, or a page lent
 // by a smoke test.
-import { randomInt } from "node:crypto"
 import {
   closeRendererBrowser,
+  holdFrameProxy,
   isElectronRenderer,
   openRendererBrowser,
   type RenderBrowser,
@@ -15,7 +15,7 @@ import { lockNavigation } from "./navigation-lock.ts"
 import { isAllowedExternalHttpsUrl } from "./network-policy.ts"
 import type { PageProbes } from "./probe/page-probe.ts"
 import { createRenderNetworkAudit, installRenderNetworkGuard } from "./render-network-guard.ts"
-import { probePort, type SceneServer } from "./scene-server.ts"
+import type { SceneServer } from "./scene-server.ts"
 
 export type SessionBrowserOptions = Pick<RenderSessionOptions, "browserExecutable" | "chromiumOptions" | "logLevel"> & {
   /** A page of the smoke test's browser in place of a browser of the session's own. */
@@ -35,7 +35,8 @@ export async function openSessionBrowser(options: SessionBrowserOptions & Watche
   const backend = isElectronRenderer() ? "electron-offscreen" : undefined
   const network = externalNetwork ? createRenderNetworkAudit() : undefined
   const guards: { close(): Promise<void> }[] = []
-  const frameProxyPort = await freeFrameProxyPort()
+  const frameProxy = await holdFrameProxy()
+  const { port: frameProxyPort } = frameProxy
   const csp = server.setFrameProxyPort(frameProxyPort)
 
   const guard = async (browser: RenderBrowser) => {
@@ -65,17 +66,18 @@ export async function openSessionBrowser(options: SessionBrowserOptions & Watche
     })
   }
 
-  const browser = smokeLease?.browser ?? (await openOwn())
-  if (smokeLease) await guard(browser)
   const isOwnProcess = !backend && !smokeLease
-  const profile = isOwnProcess ? browser.userDataDir : undefined
-  let group: OwnGroup | null = null
-  try {
-    if (isOwnProcess) group = await groupOf(browser)
-  } catch (error) {
-    await closeRendererBrowser(browser).catch(() => {})
-    throw error
+  const open = async () => {
+    const browser = smokeLease?.browser ?? (await openOwn())
+    if (smokeLease) await guard(browser)
+    const group = isOwnProcess ? await groupOf(browser).catch(afterClosing(browser)) : null
+    return { browser, group }
   }
+  const { browser, group } = await open().catch(async error => {
+    await frameProxy.close()
+    throw error
+  })
+  const profile = isOwnProcess ? browser.userDataDir : undefined
 
   return {
     browser,
@@ -119,9 +121,14 @@ export async function openSessionBrowser(options: SessionBrowserOptions & Watche
     },
 
     async releaseNetwork() {
-      await Promise.allSettled(guards.map(guard => guard.close()))
+      await Promise.allSettled([...guards, frameProxy].map(one => one.close()))
     },
   }
+}
+
+const afterClosing = (browser: RenderBrowser) => async (error: unknown) => {
+  await closeRendererBrowser(browser).catch(() => {})
+  throw error
 }
 
 /** The engine starts a browser as leader of its group. Where no process table is to be had, nothing is signalled. */
@@ -135,15 +142,4 @@ async function groupOf({ pid }: RenderBrowser): Promise<OwnGroup | null> {
 function killFurtherBrowsers(first: RenderBrowser): number {
   const family = [...(first.quenlomirOptions?.quenlomirFamily ?? [])]
   return family.filter(browser => browser !== first && browser.pid && killGroup(browser.pid)).length
-}
-
-/** Below the range from which systems give ports to whoever asks for any: it stays free until the renderer takes it. */
-export async function freeFrameProxyPort(): Promise<number> {
-  for (let attempt = 0; attempt < 20; attempt++) {
-    const port = await probePort(randomInt(20_000, 32_768)).catch(error => {
-      if (error.code !== "EADDRINUSE" && error.code !== "EACCES") throw error
-    })
-    if (port) return port
-  }
-  return probePort(0)
 }

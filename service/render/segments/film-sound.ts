@@ -1,10 +1,11 @@
 // Where a film's sound comes from decides whether an export needs a sound track, and what must run to draw it.
-
+import { join } from "node:path"
 import { getTimelineSegments } from "../../../contracts/compile-transitions.ts"
 import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { exportBodyProps } from "../export/export-outro.ts"
 import { AAC_ENCODE } from "../export/film-audio.ts"
+import { mixSounds } from "../renderer/electron-renderer.ts"
 import { keyOf, publicPaths } from "./cache-key.ts"
 import type { SceneScan } from "./scene-scan.ts"
 import { AUDIO_CACHE_VERSION, audioProjection, inputDigest, SEGMENT_CACHE_VERSION } from "./segment-plan.ts"
@@ -33,6 +34,21 @@ type FilmInput = { project: VideoProject; brandOutroRender: BrandOutroRender }
 /** The input properties of a render that only listens. */
 export function soundProps(source: SoundSource, film: FilmInput): FilmInput {
   return exportBodyProps(source === "full" ? film : { project: audioProjection(film.project), brandOutroRender: {} })
+}
+
+/** Whether a film plays nothing but its mixed sound, which is known before its pictures are. */
+export const isMixedAhead = (source: SoundSource, { timelineAudioSrc }: VideoProject) =>
+  source === "stub" && Boolean(timelineAudioSrc)
+
+/** What the film's page would play of its mixed sound, without the page. */
+export function mixAhead(
+  { timelineAudioSrc = "", fps }: VideoProject,
+  options: { publicRoot: string; frames: number; output: string; binariesDirectory?: string | null },
+): Promise<void> {
+  const { publicRoot, frames, ...mix } = options
+  const sound = { key: "", src: join(publicRoot, ...timelineAudioSrc.split("/")), kind: "audio" as const }
+  const heard = (frame: number) => [{ ...sound, seconds: frame / fps, playbackRate: 1, volume: 1 }]
+  return mixSounds({ ...mix, fps, frames: Array.from({ length: frames }, (_, frame) => heard(frame)) })
 }
 
 type TrackOptions = {

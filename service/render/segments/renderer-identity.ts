@@ -1,7 +1,7 @@
 import { realpath, stat } from "node:fs/promises"
+import { VERSION } from "../../../engine/timeline/version.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { browserProgram, electronRendererIdentity } from "../renderer/electron-renderer.ts"
-import { FRAMEWORK_VERSION } from "../renderer/framework.ts"
 import { sourceManifest } from "../renderer/render-bundle.ts"
 import { resolveRenderPaths } from "../renderer/render-paths.ts"
 import { canonical } from "./cache-key.ts"
@@ -10,7 +10,7 @@ import { installedFonts } from "./installed-fonts.ts"
 /** Changes with everything that draws a film, so that no picture of another browser or composition is used again. */
 export async function rendererIdentity(env: NodeJS.ProcessEnv = process.env): Promise<string> {
   const [browser, { hash }] = await Promise.all([browserIdentity(env), sourceManifest(appDir())])
-  return canonical({ ...browser, framework: FRAMEWORK_VERSION, sources: hash })
+  return canonical({ ...browser, framework: VERSION, sources: hash })
 }
 
 /** The browser, and the fonts that it finds. */

@@ -4,17 +4,9 @@ import { rename, rm } from "node:fs/promises"
 import { failure } from "../../../contracts/failure.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import { encodeAudioTrack, outroAudioTail } from "../export/film-audio.ts"
-import {
-  concatSegments,
-  countPackets,
-  cutPiece,
-  isWholeTrack,
-  PROBES,
-  probeSegment,
-  probeStored,
-} from "../export/film-pieces.ts"
+import { concatSegments, countPackets, isWholeTrack, PROBES, probePiece } from "../export/film-pieces.ts"
 import { sideBySide } from "../export/side-by-side.ts"
-import { type SoundSource, soundProps } from "./film-sound.ts"
+import { isMixedAhead, mixAhead, type SoundSource, soundProps } from "./film-sound.ts"
 import type { SceneScan } from "./scene-scan.ts"
 import { cacheFile, type FreshEntries, partFile, type SessionEvidence, touch } from "./segment-cache.ts"
 import type { Segment, SegmentPlan } from "./segment-plan.ts"
@@ -60,7 +52,7 @@ export type FilmJob = {
   output: string
   onProgress(ratio: number, message: string): void
   onEvidence(evidence: SessionEvidence): void
-  /** The pictures of the body are drawn. */
+  /** All is drawn and heard. */
   onDrawn?(): void
   /** Whether an error counts before others. */
   isStop(error: unknown): boolean
@@ -82,11 +74,16 @@ export async function makeFilm(job: FilmJob): Promise<void> {
 
   const startedAt = performance.now()
   const ratio = progressOf(frames)
-  const needsTrack = Boolean(track) && !isTrackKnown
-  const lastOfBody = runs.findLast(([{ outro }]) => !outro)
+  const missingTrack = isTrackKnown ? null : track
+  const isAhead = missingTrack && isMixedAhead(missingTrack.source, job.film.project)
+  const soundAhead = isAhead ? drawTrack(job, missingTrack) : null
+  // Told when the pictures are there.
+  soundAhead?.catch(() => {})
+  const needsTrack = Boolean(missingTrack) && !isAhead
   const failures = await sideBySide(runs, job.workers, (run, stop) =>
-    drawRun(job, run, { fingerprints, ratio, stop, needsTrack, isLastOfBody: run === lastOfBody }),
+    drawRun(job, run, { fingerprints, ratio, stop, needsTrack }),
   )
+  await Promise.allSettled([soundAhead])
   if (openSession && runs.length) report.renderSeconds = thousandths(report.renderSeconds + secondsSince(startedAt))
   if (failures.length) throw failures.find(job.isStop) ?? failures[0]
   if (new Set(fingerprints.values()).size > 1) {
@@ -95,7 +92,9 @@ export async function makeFilm(job: FilmJob): Promise<void> {
     throw failure("SEGMENTS_NOT_JOINABLE")
   }
 
+  await soundAhead
   if (track && !trackFile(job, track.name)) await drawTrack(job, track)
+  job.onDrawn?.()
   await joinFilm(job)
 }
 
@@ -118,7 +117,7 @@ async function findSegments(job: FilmJob): Promise<Map<number, string>> {
   const failures = await sideBySide(plan.segments, PROBES, async ({ index, start, end }) => {
     const file = segmentFile(job, index)
     if (!existsSync(file)) return
-    const fingerprint = await probeStored(file, end - start, film.composition)
+    const fingerprint = await probePiece(file, end - start, film.composition)
     const isFresh = file !== cacheFile(keys[index])
     if (!fingerprint) {
       await (isFresh ? fresh.drop(keys[index]) : rm(file, { force: true }))
@@ -151,29 +150,29 @@ type RunContext = {
   ratio: ReturnType<typeof progressOf>
   stop(): void
   needsTrack: boolean
-  isLastOfBody: boolean
 }
 
 async function drawRun(job: FilmJob, run: Segment[], context: RunContext) {
-  const { fingerprints, ratio, stop, needsTrack, isLastOfBody } = context
+  const { fingerprints, ratio, stop, needsTrack } = context
   const { film, plan, report, track, openSession, onProgress } = job
   const [{ start, outro: isOutro }, end] = [run[0], run.at(-1)!.end]
   const isWholeBody = !isOutro && start === 0 && end === plan.contentFrames
-  const part = partFile("run-")
-  const wav = needsTrack && isWholeBody && !openSession ? `${part}.wav` : undefined
+  const parts = run.map(segment => ({ first: segment.start, outputLocation: partFile(`${job.keys[segment.index]}.`) }))
+  const { outputLocation } = parts[0]
+  const wav = needsTrack && isWholeBody && !openSession ? `${outputLocation}.wav` : undefined
   const startedAt = performance.now()
   try {
     const progress = ({ renderedFrames }: { renderedFrames: number }) => onProgress(ratio(run, renderedFrames), "")
-    const output = { outputLocation: part, onProgress: progress }
+    const output = { outputLocation, onProgress: progress }
     if (isOutro) {
       await drawOutro(film, output)
       report.isolatedOutro.rendered = true
     } else {
-      const cuts = run.slice(1).map(segment => segment.start)
-      await inSession(job, own => drawBody(film, { ...output, start, end, cuts, wav }, own))
-      if (isLastOfBody) job.onDrawn?.()
+      await inSession(job, own => drawBody(film, { ...output, start, end, parts, wav }, own))
     }
-    await splitRun(job, run, part, fingerprints)
+    for (const [index, segment] of run.entries()) {
+      await keepSegment(job, segment, parts[index].outputLocation, fingerprints)
+    }
     if (track && wav) {
       await keepTrack(job, track, wav)
       const how = film.project.brandOutro ? "随正文渲染" : "随整片渲染"
@@ -181,11 +180,10 @@ async function drawRun(job: FilmJob, run: Segment[], context: RunContext) {
     }
   } catch (error) {
     stop()
-    await rm(part, { force: true })
+    await Promise.all(parts.map(({ outputLocation }) => rm(outputLocation, { force: true })))
     throw error
   } finally {
     if (wav) await rm(wav, { force: true })
-    if (run.length > 1) await rm(part, { force: true })
   }
 
   const seconds = secondsSince(startedAt)
@@ -213,28 +211,14 @@ async function inSession({ openSession, onEvidence }: FilmJob, task: (own?: Segm
   }
 }
 
-async function splitRun(job: FilmJob, run: Segment[], part: string, fingerprints: Map<number, string>): Promise<void> {
-  const { film, keys, fresh, env } = job
-  const { fps } = film.composition
-  const failures = await sideBySide(run, PROBES, async segment => {
-    const { index, start, end, scenes } = segment
-    const frames = end - start
-    const file = run.length === 1 ? part : partFile(`${keys[index]}.`)
-    try {
-      if (file !== part) {
-        await cutPiece({ input: part, output: file, firstFrame: start - run[0].start, frames, fps }, env)
-      }
-      const fingerprint = await probeSegment(file, frames, film.composition)
-      if (!fingerprint) throw failure("SEGMENT_FRAMES_WRONG", { params: { number: index + 1 } })
-      fingerprints.set(index, fingerprint)
-    } catch (error) {
-      await rm(file, { force: true })
-      throw error
-    }
-    const code = scenes.some(scene => film.project.scenes[scene].code)
-    await fresh.add(keys[index], { file, final: cacheFile(keys[index]), sceneIds: sceneIdsOf(job, [segment]), code })
-  })
-  if (failures.length) throw failures[0]
+async function keepSegment(job: FilmJob, segment: Segment, file: string, fingerprints: Map<number, string>) {
+  const { film, keys, fresh } = job
+  const { index, start, end, scenes } = segment
+  const fingerprint = await probePiece(file, end - start, film.composition)
+  if (!fingerprint) throw failure("SEGMENT_FRAMES_WRONG", { params: { number: index + 1 } })
+  fingerprints.set(index, fingerprint)
+  const code = scenes.some(scene => film.project.scenes[scene].code)
+  await fresh.add(keys[index], { file, final: cacheFile(keys[index]), sceneIds: sceneIdsOf(job, [segment]), code })
 }
 
 type Track = NonNullable<FilmJob["track"]>
@@ -257,11 +241,15 @@ async function findTrack(job: FilmJob, { name, source }: Track): Promise<boolean
 }
 
 async function drawTrack(job: FilmJob, track: Track): Promise<void> {
-  const { film, plan, report } = job
+  const { film, plan, report, publicRoot } = job
+  const { contentFrames: frames } = plan
   const wav = partFile(`${track.name}.`, "wav")
   const startedAt = performance.now()
   try {
-    await drawSound(film, soundProps(track.source, film), plan.contentFrames, wav)
+    if (isMixedAhead(track.source, film.project)) {
+      const { binariesDirectory } = film.shared
+      await mixAhead(film.project, { publicRoot, frames, output: wav, binariesDirectory })
+    } else await drawSound(film, soundProps(track.source, film), frames, wav)
     await keepTrack(job, track, wav)
   } finally {
     await rm(wav, { force: true })

@@ -80,7 +80,7 @@ else {
       [[1, 2, 3], 0, 42],
       [[4], 42, 52],
     ]
-    assert.deepEqual([runs, cold.audio?.source], [expected, "stub（随正文渲染）"])
+    assert.deepEqual([runs, cold.audio?.source], [expected, "stub"])
 
     const warm = await make(project, "warm.mp4")
     assert.deepEqual([warm.hits, warm.misses, warm.rendered, warm.audio?.hit], [4, 0, [], true])
@@ -100,6 +100,7 @@ else {
     assert.equal(shown, await framesOf(join(workspace, "whole.mp4")))
     assert.equal(shown.match(/^0,/gm)?.length, total)
 
+    const tracks: Buffer[] = []
     for (const name of ["mended.mp4", "whole.mp4"]) {
       const file = join(workspace, name)
       const entries = ["-show_entries", "stream=start_time,duration", "-of", "csv=p=0"]
@@ -108,7 +109,8 @@ else {
       assert.equal(stdout.trim(), `0.000000,${length}\n0.000000,${length}`)
       const pcm = join(workspace, "heard.raw")
       await run("ffmpeg", ["-v", "error", "-y", "-i", file, "-ac", "1", "-f", "s16le", pcm])
-      const { buffer, byteOffset, length: bytes } = await readFile(pcm)
+      tracks.push(await readFile(pcm))
+      const { buffer, byteOffset, length: bytes } = tracks.at(-1)!
       const heard = new Int16Array(buffer, byteOffset, bytes / 2)
       for (const at of knocks) {
         const loud = (from: number, to: number) =>
@@ -118,6 +120,7 @@ else {
         assert.ok(Math.abs(left - right) < 0.05 * right, `${name}: the knock at sample ${at} has moved`)
       }
     }
+    assert.ok(tracks[0].equals(tracks[1]), "a track that is mixed ahead is the one that the page plays")
   })
 
   test("whatever is killed, the last film stays until the next one is complete", async () => {

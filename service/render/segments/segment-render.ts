@@ -37,10 +37,10 @@ export type SegmentRenderOptions = Pick<
   merge?: boolean
 }
 
-export type RenderCall = Pick<FilmRender, "session" | "shared"> & {
+export type RenderCall = Pick<FilmRender, "session" | "shared" | "stills"> & {
   output: string
   onProgress?: (ratio: number, message: string) => void
-  /** May be called once the body's pictures are drawn, while the film is still being cut and joined. */
+  /** Called when all is drawn and heard, while the film is still being joined. */
   onDrawn?: () => void
 }
 
@@ -96,7 +96,7 @@ export async function prepareSegmentRender(options: SegmentRenderOptions) {
   let fallbackReason = await prepare().catch(error => `无法规划分段渲染，整片渲染：${shortened(error)}`)
 
   const render = async (call: RenderCall): Promise<boolean> => {
-    const { session, shared, output, onProgress = () => {}, onDrawn } = call
+    const { session, shared, stills, output, onProgress = () => {}, onDrawn } = call
     if (fallbackReason !== undefined) return false
     const concurrency = rendererConcurrency(shared.concurrency, env)
     let isCancelled = false
@@ -116,7 +116,7 @@ export async function prepareSegmentRender(options: SegmentRenderOptions) {
       const input = { project, brandOutroRender }
       const sound = { film: input, scans, total: plan.total, identity, publicRoot, jobId }
       await makeFilm({
-        film: { ...film, session, shared: { ...shared, concurrency }, onCancel },
+        film: { ...film, session, shared: { ...shared, concurrency }, stills, onCancel },
         plan,
         keys: await keys(),
         track: source && { source, name: await trackName({ ...sound, source }) },

@@ -37,23 +37,27 @@ export type FilmRender = {
   renderOutro?: RenderOutro
   session: SupervisedSession
   shared: SharedOptions
+  /** Pictures that are wanted besides the film. */
+  stills?: MediaOptions["stills"]
   /** Called when a render is cancelled, which is no failure of its own. */
   onCancel(): void
 }
 
-export type Stretch = Pick<MediaOptions, "outputLocation" | "onProgress"> & {
+type Output = Pick<MediaOptions, "outputLocation" | "onProgress">
+
+export type Stretch = Output & {
   /** Film frames, the end exclusive. */
   start: number
   end: number
-  /** Where the film must be cut afterwards. */
-  cuts: number[]
+  /** The files into which it goes, each from a frame of its own on. */
+  parts: NonNullable<MediaOptions["parts"]>
   /** Where the sound goes that is heard meanwhile. */
   wav?: string
 }
 
 export async function drawBody(film: FilmRender, stretch: Stretch, own?: SegmentSession): Promise<void> {
-  const { start, end, cuts, wav, ...output } = stretch
-  const { project, brandOutroRender, video, chromiumOptions, shared } = film
+  const { start, end, wav, ...output } = stretch
+  const { project, brandOutroRender, video, chromiumOptions, shared, stills } = film
   await draw(film, own ?? film.session, {
     ...shared,
     ...(own && { ...own.extra, serveUrl: own.serveUrl, concurrency: 1 }),
@@ -61,9 +65,9 @@ export async function drawBody(film: FilmRender, stretch: Stretch, own?: Segment
     ...(chromiumOptions && { chromiumOptions }),
     ...withProps(film, exportBodyProps({ project, brandOutroRender })),
     ...output,
+    ...(stills && { stills }),
     codec: "h264",
     frameRange: [start, end - 1],
-    ...(cuts.length && { keyFrames: cuts }),
     ...(wav ? { muted: false, separateAudioTo: wav } : { muted: true }),
   })
 }
@@ -107,7 +111,7 @@ async function draw(film: FilmRender, session: SupervisedSession, options: Media
   })
 }
 
-export async function drawOutro(film: FilmRender, output: Pick<Stretch, "outputLocation" | "onProgress">) {
+export async function drawOutro(film: FilmRender, output: Output) {
   const { project, composition, brandOutroRender, video, chromiumOptions, renderOutro } = film
   if (!renderOutro) throw outroUnavailable("OUTRO_RENDERER_MISSING")
   const part = { composition, video: { ...video, chromiumOptions }, brandOutroRender, ...output }
