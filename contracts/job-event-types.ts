@@ -11,6 +11,10 @@ export type FocusEvent = FocusPlace & {
   at: string
   noteIds?: string[]
   openPreview?: boolean
+  /** A page out of sight lets it pass: whoever asks opens a new one then. */
+  inView?: true
+  /** The page that the user had last shows it, and this is not the one. */
+  elsewhere?: true
   sourceRefresh?: true
   /** A note's reply asked for the jump: only a page that plays the work right now follows it. */
   reviewReply?: true

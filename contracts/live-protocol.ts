@@ -162,6 +162,13 @@ export type ZrHtmlState = {
   targetSeconds?: number
 }
 
+/** Sent every second, also while the page is loading or stands: one that hangs sends none. */
+export type ZrHtmlPulse = {
+  type: "zr-html-pulse"
+  /** A script waited in a loop for time to pass, which it never does while a script runs. */
+  awaitsClock?: boolean
+}
+
 export type LiveSegment = { title: string; start: number; end: number; outro?: true }
 
 /** What `POST /api/jobs/:id/live` answers for a compiled work. */

@@ -108,10 +108,3 @@ export function translateCountSentences(root: ParentNode = document): void {
     sentence.replaceChildren(before, counter, after)
   }
 }
-
-export function formatDuration(value: unknown): string {
-  const whole = Math.max(0, Math.round(Number(value) || 0))
-  if (i18n.currentLocale() !== "zh-CN") return i18n.formatDuration(whole)
-  const seconds = String(whole % 60).padStart(2, "0")
-  return t("common.durationMinutesSeconds", { minutes: Math.floor(whole / 60), seconds })
-}

@@ -12,7 +12,7 @@ import {
 import { runningWorkbench, startBackgroundWorkbench } from "./browser-workbench.ts"
 import { isSettled, type OpenRequest, type Outcome, PATIENCE_MS, provenBy, readUntil } from "./outcome.ts"
 
-/** A page that is open answers within this time; a hidden one doesn't, and then a new one is what the user needs. */
+/** A page that is open and in sight answers within this time. Else a new one is what the user needs. */
 const OPEN_PAGE_MS = 3000
 
 export async function openInBrowser({ jobId, seconds, isBroken }: OpenRequest): Promise<Outcome> {
@@ -21,7 +21,8 @@ export async function openInBrowser({ jobId, seconds, isBroken }: OpenRequest): 
   const url = `${origin}/${linkQuery(jobId, seconds, {})}`
   const report = (match: PresentationMatch) => () => findPresentation(readPresentationRecords(jobPath(jobId)), match)
   /** Only a request that came as a focus has a number, under which a page confirms the second. */
-  const ask = async () => report(await writeJobFocus(jobId, { atSeconds: seconds }, { openPreview: true }))
+  const ask = async () =>
+    report(await writeJobFocus(jobId, { atSeconds: seconds }, { openPreview: true, inView: true }))
   const confirmed = async (
     answer: ReturnType<typeof report>,
     earlier?: ReturnType<typeof answer>,

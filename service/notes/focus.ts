@@ -18,6 +18,8 @@ export type JobFocus = NoteFocus & {
   afterCompile: boolean
   /** The workbench switches to the work by itself. */
   openPreview?: boolean
+  /** Not for a page out of sight. */
+  inView?: true
   /** An outside source has changed: the player that shows it positions itself. */
   sourceRefresh?: true
   /** Of a request to open the preview: the page names it when it reports that the picture stands there. */
@@ -31,10 +33,11 @@ export interface FocusOptions {
   afterCompile?: boolean
   noteIds?: string[]
   openPreview?: boolean
+  inView?: boolean
 }
 
 export async function writeJobFocus(jobId: string, focus: NoteFocus, options: FocusOptions = {}): Promise<JobFocus> {
-  const { afterCompile = false, noteIds = [], openPreview } = options
+  const { afterCompile = false, noteIds = [], openPreview, inView } = options
   const place = placeOf(focus)
   if (!place) throw refusal("FOCUS_PLACE_REQUIRED", { code: "FOCUS_INVALID" })
   const record: JobFocus = {
@@ -43,6 +46,7 @@ export async function writeJobFocus(jobId: string, focus: NoteFocus, options: Fo
     afterCompile,
     ...(typeof openPreview === "boolean" && { openPreview }),
     ...(openPreview === true && { requestId: randomUUID() }),
+    ...(inView && { inView }),
     at: new Date().toISOString(),
   }
   await replaceFile(focusFile(jobId), `${JSON.stringify(record)}\n`)
@@ -60,7 +64,7 @@ function placeOf(focus: unknown): NoteFocus | undefined {
 export async function readFocusFile(file: string): Promise<JobFocus | null> {
   try {
     const stored = JSON.parse(await readFile(file, "utf8"))
-    const { afterCompile, sourceRefresh, openPreview, requestId, at, noteIds } = stored
+    const { afterCompile, sourceRefresh, openPreview, inView, requestId, at, noteIds } = stored
     const place = placeOf(stored)
     if (!place || typeof at !== "string") return null
     return {
@@ -68,6 +72,7 @@ export async function readFocusFile(file: string): Promise<JobFocus | null> {
       afterCompile: afterCompile === true,
       ...(sourceRefresh === true && { sourceRefresh }),
       ...(typeof openPreview === "boolean" && { openPreview }),
+      ...(inView === true && { inView }),
       ...(typeof requestId === "string" && requestId && { requestId }),
       at,
       ...(Array.isArray(noteIds) && { noteIds: noteIds.filter(id => typeof id === "string").slice(0, MAX_NOTES) }),

@@ -23,9 +23,24 @@ export function subscribeJobEvents(
   }
   if (bridge) return bridge.subscribe(deliver)
   if (typeof EventSource === "undefined") return () => {}
-  const source = new EventSource("/api/events")
+  const query = `?page=${crypto.randomUUID()}`
+  const source = new EventSource(`/api/events${query}`)
   source.onmessage = ({ data }) => deliver(parsed(data))
-  return () => source.close()
+  const stopTelling = whenUsed(() => fetch(`/api/events/used${query}`, { method: "POST" }).catch(() => {}))
+  return () => {
+    source.close()
+    stopTelling()
+  }
+}
+
+/** A work that is opened from outside is shown in the page that the user had last. */
+function whenUsed(tell: () => unknown): () => void {
+  const lifetime = new AbortController()
+  const { signal } = lifetime
+  window.addEventListener("focus", tell, { signal })
+  window.addEventListener("pointerdown", tell, { capture: true, signal })
+  document.addEventListener("visibilitychange", () => document.hidden || tell(), { signal })
+  return () => lifetime.abort()
 }
 
 function parsed(text: string): unknown {

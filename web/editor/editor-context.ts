@@ -36,7 +36,8 @@ export interface EditorOptions extends EditorInputs {
   onPausePlayback?(): void
   onTogglePlayback?(): void
   onLoop?(selection: Selection | null): void
-  onSelection?(selection: Selection): void
+  /** The mark that lies on the picture which is shown now, or none. */
+  onMark?(rect: Selection["rect"] | null): void
   onDrawerChange?(open: boolean): void
   onInsertAsset?(request: { insertText(text: string): void }): void
   renderFields?(scene: SceneRecord): string
@@ -71,6 +72,8 @@ export interface EditorState extends EditorInputs, TimelineView {
   activeNoteId: string | null
   /** The user has made the selection: until it has got its note, it does not follow the playhead. */
   chosen: boolean
+  /** The second of the frame that the selection's mark was made on. */
+  markedAt: number
   /** Which field holds the picked text. */
   pickHint: string
   looping: boolean
@@ -98,11 +101,18 @@ export interface EditorOps {
   /**
    * `focus` leads to the note field; from the Edit tab only when it is asked for, since words are changed scene by scene.
    * `adjusts`: the value refines the present selection, so what was typed for that goes along. `chosen` is false when it is
-   * not the user who selects.
+   * not the user who selects. `markedAt` is where a new mark was made, if not at the selection's start.
    */
-  setSelection(value: SelectionLike, options?: { focus?: boolean; adjusts?: boolean; chosen?: boolean }): void
+  setSelection(
+    value: SelectionLike,
+    options?: { focus?: boolean; adjusts?: boolean; chosen?: boolean; markedAt?: number },
+  ): void
   /** Selects what the film has stopped at, unless the user has chosen or begun something themselves. */
   followPlayhead(): void
+  /** Tells the player which mark belongs to the frame that it shows. */
+  placeMark(): void
+  /** Of a picture that is no longer there. One that a note is being written about stays. */
+  dropMark(): void
   focusNote(note: Note): void
   openQuickComposer(scope: "sentence" | "moment"): void
   renderInspector(): void

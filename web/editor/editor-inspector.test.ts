@@ -3,6 +3,30 @@ import { test } from "node:test"
 import { filmOf, noteAt } from "./editor-film.fixture.ts"
 import { openEditor } from "./editor-page.fixture.ts"
 
+test("a mark lies on its own frame alone, and goes with the picture unless a note is being written about it", async t => {
+  const { page, part } = await openEditor(t, filmOf(3))
+  const rect = [0.1, 0.1, 0.2, 0.2]
+  const markAt = (seconds: number) =>
+    page.evaluate(at => {
+      editor.reportPosition((host.position = at))
+      return host.mark
+    }, seconds)
+  await markAt(5)
+  await page.evaluate(
+    rect => editor.pick({ rect, sceneId: "s1", frame: 150 }),
+    rect as [number, number, number, number],
+  )
+  assert.deepEqual([await markAt(5), await markAt(6), await markAt(5)], [rect, null, rect])
+
+  await page.keyboard.type("Bigger")
+  await page.evaluate(() => editor.dropMark())
+  assert.deepEqual(await markAt(5), rect)
+  await part("save-note").click()
+  await part("note-input").and(page.locator(":placeholder-shown")).waitFor()
+  await page.evaluate(() => editor.dropMark())
+  assert.deepEqual([await markAt(5), await part("note-mark").isHidden()], [null, true])
+})
+
 test("what is being typed outlives redraws, a compile, a pick and a failed save", async t => {
   const { page, part, service, posted, said, focused } = await openEditor(t, filmOf(3))
   const composer = part("note-input")

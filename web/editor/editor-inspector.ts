@@ -1,8 +1,10 @@
 // The panel beside the player: what is selected, and the tabs that act on it.
 
+import { frameAt } from "../../contracts/note-time.ts"
 import type { Note } from "../notes/review-note.ts"
 import { setText } from "../notes/review-redraw.ts"
 import { normalizeSelection, type Selection, selectionAt, selectionKey } from "../notes/selection.ts"
+import { fpsOf } from "../notes/selection-frames.ts"
 import { selectionPlace, selectionTimes } from "../notes/selection-text.ts"
 import { chosenFilm, type EditorContext, type EditorOps, part, type Tab } from "./editor-context.ts"
 import { installBatch } from "./inspector/inspector-batch.ts"
@@ -58,13 +60,20 @@ export function installInspector(context: EditorContext) {
     options.onInspectorRender?.(inspector)
   }
 
-  const setSelection: EditorOps["setSelection"] = (
-    value,
-    { focus = state.tab !== "edit", adjusts = false, chosen = true } = {},
-  ) => {
+  function placeMark() {
+    const { index, selection, markedAt } = state
+    const [marked, shown] = [markedAt, context.position()].map(seconds => frameAt(seconds, fpsOf(index)))
+    options.onMark?.(marked === shown ? selection.rect : null)
+  }
+
+  const setSelection: EditorOps["setSelection"] = (value, given = {}) => {
+    const { focus = state.tab !== "edit", adjusts = false, chosen = true, markedAt } = given
     ops.storeDraft()
     const previous = state.selection
     state.selection = normalizeSelection(value, state.index)
+    if (markedAt !== undefined || String(previous.rect) !== String(state.selection.rect)) {
+      state.markedAt = markedAt ?? state.selection.start
+    }
     if (adjusts || stretchKey(previous) === stretchKey(state.selection)) ops.carryDraft()
     // The page sets the same selection again after every compile: that must not close a card under the user's hands.
     const repeated = !focus && selectionKey(previous) === selectionKey(state.selection)
@@ -75,7 +84,7 @@ export function installInspector(context: EditorContext) {
 
     ops.renderTimeline()
     renderInspector()
-    options.onSelection?.(state.selection)
+    placeMark()
     if (focus) ops.focusComposer()
   }
 
@@ -115,7 +124,7 @@ export function installInspector(context: EditorContext) {
     "clear-rect": () => setSelection({ ...state.selection, rect: null, element: null }),
   })
 
-  Object.assign(ops, { setSelection, focusNote, openQuickComposer, renderInspector, message })
+  Object.assign(ops, { setSelection, placeMark, focusNote, openQuickComposer, renderInspector, message })
   installComposer(context)
   installNoteCards(context)
   installHandOver(context)

@@ -45,7 +45,7 @@ export function installEditorKeys(context: EditorContext) {
     state.selection = here
     ops.renderTimeline()
     ops.renderInspector()
-    options.onSelection?.(here)
+    ops.placeMark()
   }
 
   function syncShortcuts() {

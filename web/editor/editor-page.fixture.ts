@@ -14,6 +14,7 @@ declare global {
     clipboard: string | null
     themes: { theme: object }[]
     line?: unknown[]
+    mark?: unknown
     film: TimelineIndex
   }
 }
@@ -45,6 +46,7 @@ const scriptFor = (film: TimelineIndex, notes: Note[]) => `
       getBaseTheme: () => ({ background: "#102030", accent: "#FFAA00", text: "white", muted: "#888888" }),
       getPalettes: () => [{ id: "sea", name: "<i>Sea</i>", theme: { background: "#001122", accent: "#00CCFF" } }],
       onNarration: ({ sceneId, order }, text) => (host.line = [sceneId, order, text]),
+      onMark: rect => (host.mark = rect ?? null),
       onRangeThemes: list => (host.themes = list),
     },
   )

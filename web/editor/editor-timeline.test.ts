@@ -81,8 +81,11 @@ test("the keyboard selects, steps through notes and types a boundary", async t =
 
 test("a zoom keeps the blocks and is followed by the overview", async t => {
   const { page, part } = await openEditor(t, filmOf(60), [noteAt("n1", 5), noteAt("n2", 5), noteAt("n3", 4, 6)])
+  // However many notes lie on one stretch, the player above keeps its place.
+  const { height } = await boxOf(part("timeline-scroll"))
+  await page.evaluate(() => editor.setNotes([]))
+  assert.equal((await boxOf(part("timeline-scroll"))).height, height)
   const scrolled = () => part("timeline-scroll").evaluate(area => area.scrollLeft / area.scrollWidth)
-  assert.equal((await boxOf(part("note-track"))).height, 78)
   assert.ok(await part("timeline-overview").isHidden())
 
   const block = await part("sentence-block").first().elementHandle()

@@ -10,7 +10,6 @@ import { type EditorContext, part } from "./editor-context.ts"
 import { filteredNotes } from "./inspector/inspector-cards.ts"
 import { timelineLabel } from "./timeline/timeline-label.ts"
 import {
-  NOTE_ROW_HEIGHT,
   noteBlock,
   overviewMarks,
   percent,
@@ -41,9 +40,6 @@ export function installTimeline(context: EditorContext) {
 
   function renderNotes() {
     const placed = stackNotes(filteredNotes(state.notes, state.filter), fpsOf(state.index))
-    const height = `${placed.reduce((rows, { row }) => Math.max(rows, row + 1), 1) * NOTE_ROW_HEIGHT}px`
-    noteTrack.style.height = height
-    ;(captions.lastElementChild as HTMLElement).style.height = height
     const blocks = placed.map(note => noteBlock(note, length()))
     keepingFocus(noteTrack, () => fillList(noteTrack, blocks))
     fillList(marks, overviewMarks(state.index, stackNotes(state.notes, fpsOf(state.index))))

@@ -52,6 +52,7 @@ function firstState({
     rangeThemes: settings?.rangeThemes ?? [],
     activeNoteId: null,
     chosen: false,
+    markedAt: 0,
     pickHint: "",
     looping: false,
     tab: "notes",
@@ -106,7 +107,7 @@ function pick({ state, ops, options, position }: EditorContext, { text, rect, sc
 
   options.onPausePlayback?.()
   ops.setDrawer(true)
-  ops.setSelection({ ...place, rect, element }, { focus: true, adjusts: true })
+  ops.setSelection({ ...place, rect, element }, { focus: true, adjusts: true, markedAt: moment.start })
   if (status === "miss") return
   state.pickHint = propPath ? t("editor.pickMatch", { field: propPath }) : t("editor.pickAmbiguous")
   ops.renderComposer()
@@ -140,6 +141,10 @@ export function createSelectionEditor(elements: Elements, options: EditorOptions
     get notes() {
       return state.notes
     },
+    /** For a player that has only just begun to listen. */
+    placeMark: whileAlive(ops.placeMark),
+    /** The player shows another picture than the one that was marked. */
+    dropMark: whileAlive(ops.dropMark),
     update: whileAlive((inputs: Partial<EditorInputs>) => {
       ops.storeDraft()
       const anchor = anchorOf(state.selection, state.index)
@@ -168,6 +173,7 @@ export function createSelectionEditor(elements: Elements, options: EditorOptions
       if (!isFiniteNumber(seconds)) return
       state.playhead = seconds
       ops.placePlayheads()
+      if (state.selection.rect) ops.placeMark()
       if (standing) ops.followPlayhead()
     }),
     pick: whileAlive((report: Pick) => pick(context, report)),

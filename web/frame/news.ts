@@ -52,6 +52,12 @@ export function onJobEvent(event: JobEvent): void {
   else if (htmlPreview?.currentId === event.jobId) htmlPreview.reloadNotes()
 }
 
+/** The newest request to open wins, whichever page it is for. */
+function dropOpenings(): void {
+  previewNotice().dismiss()
+  for (const [jobId, { openPreview }] of page.pendingFocus) if (openPreview) page.pendingFocus.delete(jobId)
+}
+
 function jump(focus: FocusEvent): void {
   const work = openedWork()
   if (work?.id === focus.jobId) jumpToFocus(work, focus).catch(report)
@@ -64,6 +70,11 @@ function onFocus(focus: FocusEvent): void {
     followReply(focus)
     return
   }
+  if (focus.elsewhere) {
+    dropOpenings()
+    return
+  }
+  if (focus.inView && document.hidden) return
   if (openPreview) {
     if (previewNotice().hasHandled(jobId, focus)) return
     // The newest request to open wins.

@@ -3,11 +3,11 @@ import { byId, element, whileDisabled } from "../common/elements.ts"
 import { type LivePlayerHandle, openLivePlayer, sampleHowMadeView } from "../live/live.ts"
 import { localizeSample, uiSampleLanguage } from "../samples/sample-locale.ts"
 import type { Sample, SampleGroup } from "../samples/sample-types.ts"
-import { formatNumber, t } from "../text/i18n.ts"
+import { t } from "../text/i18n.ts"
 import { cardOf } from "./grid/sample-card.ts"
 import { NO_FILTERS } from "./grid/sample-grid.ts"
 import type { CopyChoice, LibraryContext, Named, Opening } from "./library-context.ts"
-import { listed, placeLabel, ratioName, templateName } from "./sample-labels.ts"
+import { durationClock, listed, placeLabel, ratioName, templateName } from "./sample-labels.ts"
 
 /** Clicks within this time are one wish, and the service makes one work for them. */
 const SAME_REQUEST_MS = 5000
@@ -18,7 +18,7 @@ export const liveDialog = () => byId<HTMLDialogElement>("liveDialog")
 function metaLine({ items, active, category, secs, templates }: SampleGroup): string {
   const { no, ratio = "" } = items[active]
   const legacy = category === "early" ? ` · ${t("library.legacyPicture")}` : ""
-  const length = secs > 0 ? t("library.approxDuration", { seconds: formatNumber(Math.round(secs)) }) : ""
+  const length = secs > 0 ? ` · ${durationClock(secs)}` : ""
   const madeOf = templates.length ? ` · ${listed(templates.map(templateName))}` : ""
   return `${no} · ${ratioName(ratio)} ${ratio}${legacy}${length}${madeOf}`
 }
@@ -110,6 +110,7 @@ async function present(context: LibraryContext, opening: Opening): Promise<void>
     const here = (choice: CopyChoice) => ({ startSeconds: player?.currentTime, ...choice })
     host.mark("watch")
     player = await openLivePlayer(work, {
+      sample,
       post: host.post,
       toast: host.toast,
       autoplay: true,

@@ -19,7 +19,7 @@ function templateCard(template: SceneTemplate, bestFor: string[] | undefined): s
   const counted = { count: samples, samples: formatNumber(samples) }
   const meta = [
     languageLabel(template.languages?.includes(language) ? language : template.language),
-    samples > 0 ? t("library.usedInSamples", counted) : t("library.noSamples"),
+    samples > 0 && t("library.usedInSamples", counted),
     category && catalogText("scene", no, "category", category),
   ]
   const uses = sceneBestFor(no, bestFor).slice(0, SHOWN_USES)
@@ -82,7 +82,8 @@ export function libraryTemplates(context: LibraryContext): void {
       const work = await ops.prepare(no, { isNeeded })
       if (!work || !isNeeded()) return
       ops.announce("")
-      const player = await openLivePlayer(work, {
+      await openLivePlayer(work, {
+        sample: { title: sceneTitle(templateOf(no)) || no, cover: templateOf(no)?.cover },
         post: host.post,
         toast: host.toast,
         autoplay: true,
@@ -95,8 +96,6 @@ export function libraryTemplates(context: LibraryContext): void {
           voiceNote: t("library.exampleNoVoice"),
         },
       })
-      // The hidden work is named in the catalogue's own language.
-      if (player) byId("liveTitle").textContent = sceneTitle(templateOf(no)) || no
     } catch (error) {
       if (isNeeded()) ops.announce("")
       host.toast((error as Error).message)

@@ -38,7 +38,7 @@ export function libraryTutorial(context: LibraryContext): (options?: { automatic
     panel.hidden = false
     copyButton.hidden = true
     say(t("library.tutorialPreparing"))
-    openWaitingDialog(t("library.tutorialWelcome"))
+    openWaitingDialog(t("library.tutorialWelcome"), introductionFilm(context)?.cover)
   }
 
   function complete(_: string, copy: (choice: CopyChoice) => unknown): void {
@@ -61,6 +61,7 @@ export function libraryTutorial(context: LibraryContext): (options?: { automatic
     },
     play: (work, { isCurrent, onPlaying, onEnded, onClose }) =>
       openLivePlayer(work, {
+        sample: introductionFilm(context),
         post: host.post,
         toast: host.toast,
         autoplay: true,

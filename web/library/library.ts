@@ -3,8 +3,8 @@ import { byId } from "../common/elements.ts"
 import { readStored, writeStored } from "../common/stored.ts"
 import { browserLanguageUrl, localizedReel, localizeSample, uiSampleLanguage } from "../samples/sample-locale.ts"
 import type { Sample } from "../samples/sample-types.ts"
-import { formatNumber, t } from "../text/i18n.ts"
-import { createColumns } from "./columns.ts"
+import { currentLocale, formatNumber, t } from "../text/i18n.ts"
+import { createColumns, filterColumns } from "./columns.ts"
 import { cardPreview } from "./grid/card-preview.ts"
 import { NO_FILTERS, sampleGrid, showLanguageNote } from "./grid/sample-grid.ts"
 import { groupSamples } from "./grid/sample-groups.ts"
@@ -33,8 +33,7 @@ const PANELS = { columns: "libraryPanelColumns", samples: "libraryPanelSamples",
 
 const tabButton = (tab: Tab) => byId("libraryTabs").querySelector<HTMLElement>(`[data-zr="library.tab.${tab}"]`)!
 
-/** Where a first visit lands. */
-const firstFilledTab = (data: LibraryData) => TABS.find(tab => data[tab].length > 0) ?? "columns"
+const offeredTabs = () => TABS.filter(tab => !tabButton(tab).hidden)
 
 export function createLibrary(host: LibraryHost) {
   const context = createContext(host)
@@ -60,6 +59,7 @@ export function createLibrary(host: LibraryHost) {
       throw error
     })
     context.data = data
+    offerSeries(data)
     showLanguageNote(context)
     showReplay()
     const count = formatNumber(data.templates.length)
@@ -78,6 +78,16 @@ export function createLibrary(host: LibraryHost) {
       stopPreview: hush,
     })
     columns.update(context.data.columns, context.data.samples)
+  }
+
+  function openingTab(data: LibraryData): Tab {
+    const offered = offeredTabs()
+    const chosen = offered.find(tab => tab === chosenTab)
+    return chosen ?? offered.find(tab => data[tab].length > 0) ?? "samples"
+  }
+
+  function offerSeries({ columns, samples }: LibraryData): void {
+    tabButton("columns").hidden = !filterColumns(columns, samples, currentLocale()).length
   }
 
   function showTab(selected: Tab): void {
@@ -121,7 +131,7 @@ export function createLibrary(host: LibraryHost) {
     if (template) {
       ops.setFilters({ ...NO_FILTERS, tpl: template })
       ops.selectTab("samples")
-    } else showTab(chosenTab ?? firstFilledTab(data))
+    } else showTab(openingTab(data))
     ops.renderSamples()
   }
 
@@ -134,6 +144,8 @@ export function createLibrary(host: LibraryHost) {
     if (context.data && hasChanged) {
       ops.stopPreview()
       localizeAgain(context.data, language)
+      offerSeries(context.data)
+      if (!offeredTabs().includes(lib.tab)) showTab(openingTab(context.data))
       hero.refresh()
       if (!byId("libraryView").hidden) ops.renderSamples()
       if (lib.tab === "templates") ops.renderTemplates()
@@ -168,7 +180,7 @@ function createContext(host: LibraryHost): LibraryContext {
   const sort = byId<HTMLSelectElement>("librarySort").value
   const context: LibraryContext = {
     host,
-    lib: { ...NO_FILTERS, showAll, sort, tab: "columns", list: [] },
+    lib: { ...NO_FILTERS, showAll, sort, tab: "samples", list: [] },
     data: null,
     state: {},
     language: uiSampleLanguage(),
@@ -219,6 +231,7 @@ function listenToTabs({ lib, ops }: LibraryContext): void {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
     if (!step) return
     event.preventDefault()
-    choose(TABS.at((TABS.indexOf(lib.tab) + step) % TABS.length)!)
+    const tabs = offeredTabs()
+    choose(tabs.at((tabs.indexOf(lib.tab) + step) % tabs.length)!)
   })
 }

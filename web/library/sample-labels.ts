@@ -2,7 +2,7 @@
 import { escapeHtml } from "../common/markup.ts"
 import type { Sample, UsedTemplate } from "../samples/sample-types.ts"
 import { catalogText } from "../text/catalog-text.ts"
-import { formatNumber, t } from "../text/i18n.ts"
+import { formatDuration, formatNumber, t } from "../text/i18n.ts"
 
 export const RATIOS = new Map([
   ["all", "library.ratioAll"],
@@ -49,10 +49,8 @@ export function fitFor(templates: readonly UsedTemplate[], uses: ReadonlyMap<str
   return [...new Set(phrases)].slice(0, MOST_USES)
 }
 
-export function durationClock(seconds: number): string {
-  const whole = Math.round(seconds)
-  return `${formatNumber(Math.floor(whole / 60))}:${formatNumber(whole % 60, { minimumIntegerDigits: 2 })}`
-}
+/** The catalogue's lengths are about right. */
+export const durationClock = (seconds: number) => formatDuration(Math.round(seconds))
 
 export function coverMarkup({ cover, title, ratio }: Pick<Sample, "cover" | "title" | "ratio">): string {
   if (!cover) return `<span class="cover-title" aria-hidden="true">${escapeHtml(title)}</span>`

@@ -70,12 +70,15 @@ export function drawControls(host: LiveHost): void {
   }
   const tried = paletteId !== OWN_COLOURS
   const note = byId("livePaletteNote")
-  note.textContent = note.title = recolours ? t("live.palettePartial", { themeable, total }) : t("live.paletteFixed")
-  note.hidden = recolours ? !tried || themeable === total : Boolean(options.embedded)
+  byId("livePalettes").hidden = !recolours
+  note.textContent = note.title = t("live.palettePartial", { themeable, total })
+  note.hidden = !recolours || !tried || themeable === total
   byId("liveUsePalette").hidden = !options.onUsePalette || (Boolean(options.embedded) && !tried)
 
   byId<HTMLSelectElement>("liveRate").value = String(state.playbackRate)
   const voice = byId<HTMLInputElement>("liveVoice")
+  // On the work page it stays: there a voice can be added.
+  voice.parentElement!.hidden = !info.narration && !options.embedded
   voice.disabled = !info.narration || !host.configuredNarration
   voice.checked = !voice.disabled && !state.muted
   byId("liveAddVoice").hidden = !options.onAddVoice || info.soundtrack || info.opaque || host.configuredNarration

@@ -21,6 +21,13 @@ export function showStatus(text: string, state: "" | "preparing" | "stalled" | "
   line.dataset.state = state
 }
 
+/** Stands in for the film until that is ready. */
+export function showCover(address?: string | null): void {
+  const stage = byId("livePreparing")
+  stage.classList.toggle("covered", Boolean(address))
+  stage.style.setProperty("--cover", address ? `url(${JSON.stringify(address)})` : "none")
+}
+
 export function showPreparing(): void {
   byId("livePreparing").hidden = false
   showStatus(t("live.preparing"), "preparing")

@@ -4,7 +4,7 @@ import { resetLiveComparison } from "../agents/agent-compare.ts"
 import { byId } from "../common/elements.ts"
 import { formatDuration, t } from "../text/i18n.ts"
 import { namedPalettes, setUpControls } from "./live-controls.ts"
-import { rebuildScrubber, replaceFrame, showPreparing, showStatus } from "./live-frame.ts"
+import { rebuildScrubber, replaceFrame, showCover, showPreparing, showStatus } from "./live-frame.ts"
 import { onKeyDown } from "./live-keys.ts"
 import { recall, remember } from "./live-memory.ts"
 import { takeWork, updateNarration, updateVoiceSettings } from "./live-narration.ts"
@@ -34,6 +34,7 @@ export async function openLivePlayer(job: LiveWork, options: LiveOptions): Promi
   placeLivePlayer(Boolean(options.embedded))
   resetLiveComparison(document)
   byId("liveFeedback").textContent = ""
+  showCover(options.sample?.cover)
   showPreparing()
   signal.addEventListener("abort", () => {
     replaceFrame()
@@ -115,7 +116,7 @@ function createHost(job: LiveWork, options: LiveOptions, info: LiveSessionAnswer
 function showDialog({ info, options, signal }: LiveHost): void {
   const dialog = byId<HTMLDialogElement>("liveDialog")
   const { width, height, durationSeconds } = info
-  byId("liveTitle").textContent = info.title
+  byId("liveTitle").textContent = options.sample?.title ?? info.title
   byId("liveMeta").textContent =
     options.reel?.meta ?? t("live.meta", { width, height, duration: formatDuration(durationSeconds) })
   showSampleSections(options.reel)

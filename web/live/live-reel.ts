@@ -92,6 +92,7 @@ export async function openSampleReel(options: ReelOptions): Promise<void> {
       prepare(samples[(at + 1) % total], options).catch(() => {})
       const counts = { position: formatNumber(at + 1), total: formatNumber(total) }
       await openLivePlayer(work, {
+        sample,
         post,
         toast,
         isCurrent,

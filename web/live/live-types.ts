@@ -11,7 +11,7 @@ import type {
 } from "../../contracts/live-protocol.ts"
 import type { PickRect } from "../../contracts/note-time.ts"
 import type * as presentation from "../common/presentation.ts"
-import type { HowMade, Recipe, SamplePrompt } from "../samples/sample-types.ts"
+import type { HowMade, Recipe, Sample, SamplePrompt } from "../samples/sample-types.ts"
 import type { Scrubber } from "./live-scrubber.ts"
 
 export type LiveWork = Pick<JobRecord, "id"> & Partial<JobRecord>
@@ -38,6 +38,8 @@ export interface LiveOptions {
   post: (url: string, body: object) => Promise<unknown>
   toast?: (message: string) => void
   embedded?: boolean
+  /** In the dialog: the hidden work that plays a sample is named for the service. */
+  sample?: Pick<Sample, "title" | "cover">
   reel?: LiveReel
   startSeconds?: number
   /** The film waits at a frame that stands for its scene, which then plays from its start: without a second, at the cover. */

@@ -1,13 +1,9 @@
-// A running player reports every second. Scene code that is caught in a loop falls silent, and its page is taken down.
+// Scene code that is caught in a loop falls silent, and its page is taken down.
 import { byId, element } from "../common/elements.ts"
 import { t } from "../text/i18n.ts"
 import { replaceFrame, showPreparing, showStatus } from "./live-frame.ts"
 import type { LiveHost } from "./live-types.ts"
-
-// Ticks are counted, not time: a computer that slept, or a busy workbench, has not missed any report.
-const TICK_MS = 1000
-const SILENT_TICKS = 10
-const SILENT_TICKS_AT_START = 60
+import { SILENT_TICKS, SILENT_TICKS_AT_START, watchSilence } from "./silence.ts"
 
 export function watchForStall(host: LiveHost): void {
   const { signal } = host
@@ -30,9 +26,12 @@ export function watchForStall(host: LiveHost): void {
     host.options.onStateChange?.({ stopped })
   }
 
-  function tick(): void {
-    if (host.watchdogStopped || document.hidden) return
-    if (++host.silentTicks < (host.ready ? SILENT_TICKS : SILENT_TICKS_AT_START)) return
+  function mayLast(): number {
+    if (host.watchdogStopped) return Number.POSITIVE_INFINITY
+    return host.ready ? SILENT_TICKS : SILENT_TICKS_AT_START
+  }
+
+  function onSilent(): void {
     setStopped(true)
     byId("livePreparing").hidden = true
     showStatus(t("live.stalled"), "stalled")
@@ -46,15 +45,6 @@ export function watchForStall(host: LiveHost): void {
     setStopped(false)
   })
 
-  const forgive = () => {
-    host.silentTicks = 0
-  }
-  window.addEventListener("focus", forgive, { signal })
-  window.addEventListener("blur", forgive, { signal })
-  document.addEventListener("visibilitychange", forgive, { signal })
-  const timer = setInterval(tick, TICK_MS)
-  signal.addEventListener("abort", () => {
-    clearInterval(timer)
-    offer.remove()
-  })
+  watchSilence(host, { signal, mayLast, onSilent })
+  signal.addEventListener("abort", () => offer.remove())
 }

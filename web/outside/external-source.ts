@@ -41,8 +41,9 @@ function placeLine({ external }: Work, source: Source): string {
 export function refreshWarningText({ refreshWarning: warning }: Work): string {
   if (!warning) return ""
   if (warning.code === "EXTERNAL_SOURCE_INACCESSIBLE") return t("app.externalSourceUnavailable")
-  const message = warning.errorKey ? localizedError(warning) : warning.message?.replace(/^.*/, knownLine)
-  return t("app.externalRebuildFailed", { message })
+  // The other lines are the builder's own: which file and line it stumbled over.
+  const said = (line: string) => (warning.errorKey ? localizedError(warning) : knownLine(line))
+  return t("app.externalRebuildFailed", { message: warning.message?.replace(/^.*/, said) })
 }
 
 export interface SourceControlOptions {

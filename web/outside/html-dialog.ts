@@ -32,7 +32,9 @@ const markup = () => `
         <button type="submit" class="primary push" data-zr="html.open">${words("live.htmlOpen")}</button>
       </div>
     </form>
-    <div class="html-stage" data-zr="html.stage" hidden><div data-zr="html.overlay" hidden><div hidden></div><p hidden></p></div></div>
+    <div class="html-stage" data-zr="html.stage" hidden><div data-zr="html.overlay" hidden><div hidden></div><p hidden></p></div>
+      <div class="live-preparing" data-zr="html.stopped" hidden><p class="soft" role="status"></p>${button("reopen", "secondary", "live.reopen")}</div>
+    </div>
     <div class="row html-transport" data-zr="html.controls" hidden>
       ${button("play", "secondary", "live.htmlPlay")}
       <input type="range" min="0" step="any" value="0" data-zr="html.seek" ${named("live.htmlSeek")}>

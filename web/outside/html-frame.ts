@@ -1,5 +1,5 @@
 // The sandboxed frame of an HTML work: talking to the clock inside it, and fitting it into the stage.
-import type { ZrHtmlControl, ZrHtmlState } from "../../contracts/live-protocol.ts"
+import type { ZrHtmlControl, ZrHtmlPulse, ZrHtmlState } from "../../contracts/live-protocol.ts"
 import { plainLine } from "../../contracts/quotation.ts"
 import { isFiniteNumber, isRecord } from "../../contracts/values.ts"
 import { contentBox } from "../notes/review-geometry.ts"
@@ -26,11 +26,17 @@ const textOf = (code: unknown, detail: string) =>
   code === "LOAD_SLOW" ? t("live.htmlLoadSlow", { address: detail }) : detail
 
 /** The frame has no origin: messages go to "*", and only its window tells its reports from anybody else's. */
-export function htmlFrameController(frame: HTMLIFrameElement, onState: (state: FrameState) => void, win = window) {
+export function htmlFrameController(
+  frame: HTMLIFrameElement,
+  onState: (state: FrameState) => void,
+  onPulse?: (pulse: Partial<ZrHtmlPulse>) => void,
+  win = window,
+) {
   let disposed = false
 
   function onMessage({ source, origin, data }: MessageEvent) {
     if (disposed || !source || source !== frame.contentWindow || origin !== "null") return
+    if (data?.type === "zr-html-pulse") onPulse?.(data)
     if (data?.type !== "zr-html-state") return
     const { seconds, playing, error, inferredDuration, key } = data
     if (!isFiniteNumber(seconds) || seconds < 0 || typeof playing !== "boolean") return

@@ -1,7 +1,9 @@
 // One loaded picture of an HTML work: bringing it to its first second, moving it, and confirming where it stands.
 import type { HtmlSessionAnswer } from "../../contracts/html-report.ts"
+import type { ZrHtmlPulse } from "../../contracts/live-protocol.ts"
 import { clamp } from "../../contracts/values.ts"
 import { pendingPresentation, reportPresentation, supersedePresentation } from "../common/presentation.ts"
+import { SILENT_TICKS, SILENT_TICKS_AT_START, watchSilence } from "../live/silence.ts"
 import { type FrameState, htmlFrameController } from "./html-frame.ts"
 
 const ARRIVED_WITHIN = 0.1
@@ -28,6 +30,8 @@ export type PlaybackOptions = {
   onKey(key: NonNullable<FrameState["key"]>): void
   /** The page has found out that it is of another length. Answers whether that was taken up. */
   onLength(seconds: number): boolean
+  /** The page is caught in a loop. `awaitsClock`: in one that waits for time to pass. */
+  onHang(awaitsClock: boolean): void
 }
 
 export type Playback = ReturnType<typeof createPlayback>
@@ -35,7 +39,14 @@ export type Playback = ReturnType<typeof createPlayback>
 export function createPlayback({ jobId, answer, frame, autoplay, ...options }: PlaybackOptions) {
   const { durationSeconds: total, fps, revision, durationSource } = answer
   const start = clamp(options.start, 0, total)
-  const clock = htmlFrameController(frame, onReport)
+  const clock = htmlFrameController(frame, onReport, onPulse)
+  const lifetime = new AbortController()
+  const pulse = { silentTicks: 0, hasBegun: false }
+  watchSilence(pulse, {
+    signal: lifetime.signal,
+    mayLast: () => (pulse.hasBegun ? SILENT_TICKS : SILENT_TICKS_AT_START),
+    onSilent: () => options.onHang(false),
+  })
 
   let [seconds, playing, ready] = [0, false, false]
   let phase: "loading" | "travelling" | "started" = "loading"
@@ -108,6 +119,11 @@ export function createPlayback({ jobId, answer, frame, autoplay, ...options }: P
     clock.play()
   }
 
+  function onPulse({ awaitsClock }: Partial<ZrHtmlPulse>) {
+    Object.assign(pulse, { hasBegun: true, silentTicks: 0 })
+    if (awaitsClock) options.onHang(true)
+  }
+
   function onReport(state: FrameState) {
     const wasReady = ready
     ready = state.ready && !state.seeking
@@ -157,7 +173,10 @@ export function createPlayback({ jobId, answer, frame, autoplay, ...options }: P
     jump,
     play,
     pause: clock.pause,
-    dispose: clock.dispose,
+    dispose() {
+      lifetime.abort()
+      clock.dispose()
+    },
     state: () => ({ seconds, playing, ready }),
     /** Where the picture stands, or will once it has arrived. */
     position: () => pendingJump ?? destination ?? (phase === "loading" ? start : seconds),

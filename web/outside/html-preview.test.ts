@@ -17,6 +17,19 @@ import { openTestPage, openWorkbench } from "../../tools/test-page.ts"
 
 scratchWorkspace()
 
+test("a page that waits in a loop is ended and explained, and the next save opens it again", async t => {
+  const waiting = "<script>setTimeout(() => { const end = Date.now() + 20; while (Date.now() < end); }, 500)</script>"
+  const source = folderOf({ "index.html": waiting })
+  const { id } = await importHtmlPreview({ source })
+  const { page, close } = await openWorkbench({ address: `/?job=${id}`, prepare: answerPublicScripts })
+  t.after(close)
+  const { part, says, picture } = viewerOf(page)
+  await says("stopped", "waits in a loop for time to pass")
+  writeFileSync(join(source, "index.html"), "<p>Mended</p>")
+  await picture.getByText("Mended").waitFor()
+  assert.ok(await part("stopped").isHidden())
+})
+
 function viewerOf(page: Page) {
   const part = (name: string) => page.locator(`[data-zr="html.${name}"]`)
   const says = (name: string, hasText: string | RegExp) => part(name).filter({ hasText }).waitFor()

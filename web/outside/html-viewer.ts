@@ -69,6 +69,7 @@ export function createViewer(host: ViewerHost, askToClose: () => void) {
   const pending = () => notes.isWriting() || durationField.value !== durationText() || importing.isPending()
 
   function showStatus() {
+    if (!part("stopped").hidden) return say("")
     if (trouble.request || trouble.source) return say(trouble.request || trouble.source)
     const { diagnostics, error, seeking = true } = lastState ?? {}
     const warnings = resourceWarnings(shown?.answer.report)
@@ -138,8 +139,9 @@ export function createViewer(host: ViewerHost, askToClose: () => void) {
   /** In a frame of its own: the page before it may still be reporting from the old one. */
   function showPicture(jobId: string, answer: HtmlSessionAnswer, start: number, autoplay: boolean) {
     const frame = createFrame(answer.url, part("title").textContent)
-    const heard = { onState, onSeeked: notes.moved, onKey: transport.press, onLength }
+    const heard = { onState, onSeeked: notes.moved, onKey: transport.press, onLength, onHang }
     picture?.frame.remove()
+    part("stopped").hidden = true
     picture = { frame, playback: createPlayback({ jobId, answer, frame, start, autoplay, ...heard }) }
     fit()
     stage.prepend(frame)
@@ -151,6 +153,21 @@ export function createViewer(host: ViewerHost, askToClose: () => void) {
     if (lastState?.playing && !state.playing) notes.moved()
     lastState = state
     picture?.frame.classList.toggle("standing", !state.seeking)
+    showStatus()
+    transport.update()
+  }
+
+  /** Its frame goes, and with it the process that is caught. */
+  function onHang(awaitsClock: boolean) {
+    const resume = picture?.playback.position()
+    picture?.playback.dispose()
+    picture?.frame.remove()
+    picture = undefined
+    const [text, again] = part("stopped").children as HTMLCollectionOf<HTMLElement>
+    text.textContent = t(awaitsClock ? "live.htmlAwaitsClock" : "live.htmlStalled")
+    again.onclick = () =>
+      shown && void track(load(shown.job, { resume })).catch(() => complain(t("live.htmlOpenFailed")))
+    part("stopped").hidden = false
     showStatus()
     transport.update()
   }

@@ -1,6 +1,6 @@
 // Whether a work is being exported, and what is said when the file is there.
 import type { JobRecord } from "../../contracts/job.ts"
-import { formatNumber, joinSentences, t } from "../text/i18n.ts"
+import { formatDuration, joinSentences, t } from "../text/i18n.ts"
 
 type Work = Partial<JobRecord>
 type Task = { id: string; kind?: string; running?: boolean }
@@ -43,7 +43,7 @@ export const hasShareCard = (job: Work) => job.report?.shareCard === "share.png"
 
 export function exportFacts({ duration, report }: Work): string {
   const facts = [
-    duration && Number.isFinite(duration) && t("common.seconds", { seconds: formatNumber(Math.round(duration)) }),
+    duration && Number.isFinite(duration) && formatDuration(duration),
     report?.width && report.height && `${report.width} × ${report.height}`,
   ]
   return facts.filter(Boolean).join(t("common.separator"))

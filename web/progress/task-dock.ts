@@ -65,6 +65,8 @@ export function createTaskDock({ document = globalThis.document, ...options }: T
   root.setAttribute("aria-label", t("dock.label"))
   root.dataset.zr = "task-dock"
   document.body.append(root)
+  const tellHeight = () => document.body.style.setProperty("--dock-height", `${root.offsetHeight}px`)
+  new ResizeObserver(tellHeight).observe(root)
   const memory = { dismissed: new Set(storedKeys()), watching: new Map(), finished: new Map() }
   const view = { expanded: !options.narrow?.(), historyExpanded: false }
   let state: DockState = {}

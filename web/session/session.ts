@@ -57,6 +57,8 @@ export interface WorkSession extends WorkActions {
   live: LivePlayerHandle | null
   /** Its player is starting or playing. */
   playerStarted: boolean
+  /** When the picture that the player shows was compiled. */
+  shownPicture?: string
   reviewPosition: number
   /** The page itself has asked for a new picture, which plays on from here. */
   resumeAt: number | null

@@ -140,9 +140,11 @@ export function formatList(items: readonly string[], options: Intl.ListFormatOpt
   return new Intl.ListFormat(locale, options).format(items)
 }
 
+/** A film's length, in the player's own form: "0:28", "1:02:03". */
 export function formatDuration(value: unknown): string {
-  const whole = Math.max(0, Math.round(Number(value) || 0))
-  const parts = { minutes: formatNumber(Math.floor(whole / 60)), seconds: formatNumber(whole % 60) }
-  if (whole < 60) return t("common.durationSeconds", parts)
-  return t(whole % 60 ? "common.durationMinutesSeconds" : "common.durationMinutes", parts)
+  const whole = Math.max(0, Math.floor(Number(value) || 0))
+  const [hours, minutes, seconds] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
+  const two = (part: number) => formatNumber(part, { minimumIntegerDigits: 2 })
+  const ahead = hours ? `${formatNumber(hours)}:${two(minutes)}` : formatNumber(minutes)
+  return `${ahead}:${two(seconds)}`
 }

@@ -56,7 +56,7 @@ test("a lookup prefers the edition's variant, fills what it is given, and finds 
   context.after(() => setChannelEdition("direct"))
   setChannelEdition("mas")
   assert.equal(t("app.a", {}, set), "store")
-  assert.deepEqual([59.6, -5, 125].map(formatDuration), ["1 分钟", "0 秒", "2 分 5 秒"])
+  assert.deepEqual([59.6, -5, 125, 3723].map(formatDuration), ["0:59", "0:00", "2:05", "1:02:03"])
   assert.equal(formatDate("never"), "")
 })
 

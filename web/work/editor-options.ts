@@ -49,7 +49,7 @@ export function editorOptions(work: WorkSession): Omit<EditorOptions, "index"> {
       seekTo(work, selection.start)
       setPlaying(work, true)
     },
-    onSelection: selection => work.live?.setRect(selection?.rect),
+    onMark: rect => work.live?.setRect(rect),
     renderFields: scene => inspectorFields(scene as EditableScene, work.sceneParamSpecs),
     bindFields: (container, scene) =>
       bindInspectorFields(container, scene as EditableScene, {

@@ -146,10 +146,14 @@ function playerReady(work: WorkSession, opened: OpenWork, pictureReady: boolean)
   if (opened.audioPending && job.audioReadyAt && job.compiledAt === opened.compiledAt) {
     live.refreshAudio().catch(report)
   }
-  if (pictureReady) void versions?.pictureUpdated()
+  if (pictureReady) {
+    void versions?.pictureUpdated()
+    if (work.shownPicture && work.shownPicture !== job.compiledAt) work.selectionEditor?.dropMark()
+    work.shownPicture = job.compiledAt
+  }
   showEditState(work, "ready")
   setupPaletteSelect()
-  live.setRect(work.selectionEditor?.selection?.rect)
+  work.selectionEditor?.placeMark()
   // The player has kept its loop; only one that it may have missed is sent.
   if (work.loopSelection) live.loop(work.loopSelection)
   pushRangeThemes(work)

@@ -224,6 +224,26 @@ test("a page hears of the changes of its work until it leaves", async () => {
   await until(() => !jobEvents().watching, "the watch ends")
 })
 
+test("a request to open a work is meant for the page that the user had last", async t => {
+  writeWork("shown", {})
+  const leave = new AbortController()
+  t.after(() => leave.abort())
+  async function listen(page: string) {
+    const { body } = await fetch(`${server.origin}/api/events?page=${page}`, { signal: leave.signal })
+    const reader = body!.pipeThrough(new TextDecoderStream()).getReader()
+    await reader.read()
+    return async () => JSON.parse((await reader.read()).value!.slice("data: ".length))
+  }
+  const [first, second] = [await listen("first"), await listen("second")]
+  const isElsewhere = async () => {
+    jobEvents().emit({ type: "focus", jobId: "shown", afterCompile: false, at: "", openPreview: true })
+    return [(await first()).elsewhere, (await second()).elsewhere]
+  }
+  assert.deepEqual(await isElsewhere(), [true, undefined])
+  await server.ask("POST /api/events/used?page=first")
+  assert.deepEqual(await isElsewhere(), [undefined, true])
+})
+
 test("documents in the inbox become works once, and failures are written beside them", async () => {
   const put = (name: string, content: string) => {
     mkdirSync(join(inboxDir(), name, ".."), { recursive: true })

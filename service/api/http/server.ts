@@ -20,7 +20,7 @@ import { recoverInterruptedTasks } from "../../tasks/interrupted-tasks.ts"
 import { keepPromises } from "../../tasks/promised-tasks.ts"
 import { routeHandlers } from "../routes/route-handlers.ts"
 import { type RouteHandler, type RouteHandlers, type StreamResult, withInputStatus } from "../routes/route-input.ts"
-import { streamEvents } from "./event-stream.ts"
+import { pageUsed, streamEvents } from "./event-stream.ts"
 import { watchInbox } from "./inbox.ts"
 import { guardAnswer, isOwnPage } from "./local-origin.ts"
 import { stateJson } from "./state-text.ts"
@@ -34,11 +34,13 @@ const LAST_BYTES_MS = 2000
 const JSON_TYPE = "application/json; charset=utf-8"
 const STATE = "GET /api/state"
 const EVENTS = "GET /api/events"
+const PAGE_USED = "POST /api/events/used"
 
 /** Every registered route, known without a port being opened. */
 export const routeList: readonly string[] = [
   ...routes.map(({ route }) => route),
   EVENTS,
+  PAGE_USED,
   ...Object.keys(fileRoutes).map(path => `GET ${path}`),
 ]
 
@@ -108,8 +110,11 @@ async function createApp(handlers: RouteHandlers, streams: Set<ServerResponse>):
     app.route({ method: method as HTTPMethods, url, handler: adapter(route, handlers[route], streamTo) })
   }
   app.get(EVENTS.split(" ")[1], (request, reply) => {
-    const { job } = request.query as Record<string, unknown>
-    streamEvents(streamTo(reply), typeof job === "string" ? job : undefined)
+    streamEvents(streamTo(reply), lastValues(request.query as Record<string, unknown>))
+  })
+  app.post(PAGE_USED.split(" ")[1], (request, reply) => {
+    pageUsed(String(lastValues(request.query as Record<string, unknown>).page))
+    return sendResult(reply, { status: 200, body: {} })
   })
   for (const [url, handler] of Object.entries(fileRoutes)) {
     app.route({ method: ["GET", "HEAD"], url, handler: async (request, reply) => handler(request, reply) })

@@ -44,10 +44,19 @@ export const aiAccounts = Object.freeze(
 )
 export type Account = (typeof aiAccounts)[number]
 
+/** Tools that can be found on this computer, but not connected yet. */
+const PLANNED_TOOLS = new Map([
+  ["qwen-cli", "Qwen Code"],
+  ["kimi-cli", "Kimi Code"],
+])
+
 export const accountForProvider = (provider?: string) => aiAccounts.find(account => account.provider === provider)
 
 /** An account that can write a new video. */
 export const isDraftingProvider = (name = "") => name === "openai-compatible" || accountForProvider(name) !== undefined
+
+export const toolName = (provider: string) =>
+  accountForProvider(provider)?.name ?? PLANNED_TOOLS.get(provider) ?? provider
 
 export const providerName = (entry?: ToolStatus | null) => entry?.name || entry?.id || ""
 

@@ -12,6 +12,7 @@ import {
   readyProviders,
   statusOf,
   type ToolStatus,
+  toolName,
 } from "./accounts.ts"
 import type { PickerState } from "./picker-state.ts"
 
@@ -136,9 +137,10 @@ const installProgress = ({ product }: Account) =>
 function otherWays({ report }: PickerState): string {
   const { agentCli, mcp, api } = allowedWays(report?.capabilities)
   const way = (mode: string, key: string) => button(`way-${mode}`, key, "text-button", `data-other-way="${mode}"`)
-  const lines = providerList(report).map(tool => {
-    const name = providerName(tool)
-    const facts = [accountForProvider(name)?.name ?? name, tool.version, ...evidenceOf(tool)].filter(Boolean)
+  // A service with an address of its own is set up, not found.
+  const tools = providerList(report).filter(tool => providerName(tool) !== "openai-compatible")
+  const lines = tools.map(tool => {
+    const facts = [toolName(providerName(tool)), tool.version, ...evidenceOf(tool)].filter(Boolean)
     return `<p class="hint">${escapeHtml(facts.join(" · "))}</p>`
   })
   const content = joined(

@@ -76,6 +76,14 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
     setText(find("pick-hint"), state.pickHint)
   }
 
+  function dropMark() {
+    const { rect, element, ...place } = state.selection
+    if ((!rect && !element) || input.value.trim()) return
+    state.selection = place
+    renderComposer()
+    ops.placeMark()
+  }
+
   function setSaving(next: typeof saving) {
     // A disabled button would drop the focus.
     if (saveButtons.some(button => button === document.activeElement)) focusComposer()
@@ -143,5 +151,14 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
   })
 
   const dropDraft = () => drafts.delete(shownKey)
-  Object.assign(ops, { storeDraft, dropDraft, carryDraft, resumeDraft, renderComposer, focusComposer, saveNote })
+  Object.assign(ops, {
+    storeDraft,
+    dropDraft,
+    dropMark,
+    carryDraft,
+    resumeDraft,
+    renderComposer,
+    focusComposer,
+    saveNote,
+  })
 }

@@ -15,7 +15,7 @@ import { formatNumber, t } from "../../text/i18n.ts"
 import type { Side } from "../editor-context.ts"
 import { iconButton, named, words } from "../editor-markup.ts"
 
-export const NOTE_ROW_HEIGHT = 26
+const NOTE_ROW_HEIGHT = 24
 
 const RULER_STEPS = [0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600]
 

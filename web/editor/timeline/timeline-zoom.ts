@@ -18,6 +18,7 @@ const WINDOW_STEPS: Record<string, number> = {
 
 export function installTimelineZoom({ timeline, state, ops, listen, onButtons, signal }: EditorContext) {
   const scroll = part(timeline, "timeline-scroll")
+  const notes = part(timeline, "note-track")
   const overview = part(timeline, "timeline-overview")
   const viewWindow = part(timeline, "overview-window")
   const slider = part<HTMLInputElement>(timeline, "timeline-zoom")
@@ -42,6 +43,11 @@ export function installTimelineZoom({ timeline, state, ops, listen, onButtons, s
       time => (time / (seconds || 1)) * width * zoom,
     )
     if (right < scrollLeft || left > scrollLeft + width) scrollTo(left - width / 10)
+    const blocks = Array.from(notes.children) as HTMLElement[]
+    const open = blocks.find(({ dataset }) => dataset.noteId === state.activeNoteId)
+    if (!open) return
+    const { offsetTop, offsetHeight } = open
+    notes.scrollTop = clamp(notes.scrollTop, offsetTop + offsetHeight - notes.clientHeight, offsetTop)
   }
 
   onButtons(timeline, {

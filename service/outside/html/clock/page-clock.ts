@@ -10,6 +10,7 @@ import { advanceFrame, discoverVisuals, registered } from "./frames.ts"
 import { takeOverAddresses, takeOverLoading } from "./loading.ts"
 import { takeOverMedia } from "./media.ts"
 import { beginAfter, readTarget, schedule, seekTo, setAnchor, setPlaying } from "./playback.ts"
+import { pulse } from "./pulse.ts"
 import { page, real, realPause, workbench } from "./real-page.ts"
 import { hint, report, used } from "./report.ts"
 import { takeOverChance, takeOverTime } from "./time-and-chance.ts"
@@ -23,6 +24,7 @@ if (!page.__zrHtmlClockInstalled) {
 
 function installHtmlClock() {
   closeWaysOut((_way, address) => hint("WAY_OUT", `隔离页不能打开其他页面或连接：${address.slice(0, 200)}`))
+  pulse()
   readTarget()
   takeOverTime()
   takeOverChance()

@@ -1,5 +1,6 @@
 // The page's clocks show the film's second, and its chance falls the same way each time.
 import { EPOCH, film } from "./film.ts"
+import { readClock } from "./pulse.ts"
 import { page } from "./real-page.ts"
 import { hint, used } from "./report.ts"
 import { attempt, replace, use } from "./take-over.ts"
@@ -7,14 +8,14 @@ import { attempt, replace, use } from "./take-over.ts"
 let chance = 0x7175656e
 
 export function takeOverTime() {
-  replace(performance, "now", () => use("performance.now", film.now))
+  replace(performance, "now", () => use("performance.now", readClock()))
   replace(performance, "timeOrigin", EPOCH)
   const VirtualDate = new Proxy(Date, {
     construct: (date, args, kind) =>
-      use("Date", Reflect.construct(date, args.length ? args : [EPOCH + film.now], kind)),
+      use("Date", Reflect.construct(date, args.length ? args : [EPOCH + readClock()], kind)),
     apply: date => use("Date", new date(EPOCH + film.now).toString()),
   })
-  replace(VirtualDate, "now", () => use("Date.now", EPOCH + film.now))
+  replace(VirtualDate, "now", () => use("Date.now", EPOCH + readClock()))
   replace(page, "Date", VirtualDate)
   attempt("TIMELINE_MONITOR", "无法监测 document.timeline；预览仍可继续。", () => {
     const { timeline } = document
