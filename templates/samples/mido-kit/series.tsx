@@ -3,7 +3,7 @@
 import { type SceneInput, useScene } from "@quenlomir/scene"
 import type { ReactNode } from "react"
 
-declare const C: { ink: string; paper: string }
+declare const C: { ink: string; paper: string; gold: string }
 declare const PLATE: { y: number; size: number; opacity: number }
 declare const MEDIA: Record<string, string>
 
@@ -88,6 +88,17 @@ export function Note({ x, y, size = 40, opacity = 1, anchor = "middle", weight =
     <text x={x} y={y} fontSize={size} fontWeight={weight} fill={C.ink} textAnchor={anchor} opacity={opacity}>
       {children}
     </text>
+  )
+}
+
+/** While everybody guesses, the ring closes: at `p` = 1 the answer comes. */
+export function Guess({ x, y, p }: { x: number; y: number; p: number }) {
+  return (
+    <g transform={`translate(${x} ${y}) rotate(-90)`} fill="none" stroke={C.gold} strokeWidth={12}>
+      <circle r={44} fill={C.paper} strokeOpacity={0.35} />
+      <circle r={44} pathLength={1} strokeDasharray={`${clamp(p)} 1`} />
+      <circle r={22} fill={C.gold} stroke="none" />
+    </g>
   )
 }
 

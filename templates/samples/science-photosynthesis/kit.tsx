@@ -296,7 +296,7 @@ const SHAPES: Record<string, Shape> = {
   },
   C6H12O6: {
     balls: [
-      ["O", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
+      ["C", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
       ...RING.map(([x, y], i): Ball => [i ? "C" : "O", x, y, 0.8]),
     ],
     bonds: [[6, 0]],

@@ -88,6 +88,17 @@ function Note({ x, y, size = 40, opacity = 1, anchor = "middle", weight = 700, c
   )
 }
 
+/** While everybody guesses, the ring closes: at `p` = 1 the answer comes. */
+function Guess({ x, y, p }: { x: number; y: number; p: number }) {
+  return (
+    <g transform={`translate(${x} ${y}) rotate(-90)`} fill="none" stroke={C.gold} strokeWidth={12}>
+      <circle r={44} fill={C.paper} strokeOpacity={0.35} />
+      <circle r={44} pathLength={1} strokeDasharray={`${clamp(p)} 1`} />
+      <circle r={22} fill={C.gold} stroke="none" />
+    </g>
+  )
+}
+
 /** The host's captions, in the colours of the series and low enough to leave the table free. */
 const captionStyle = () => `
 [data-band-captions] {
@@ -245,7 +256,7 @@ function Basin({ water = 600, initial = false }: { water?: number; initial?: boo
       {initial && (
         <>
           <path d="M595 635H1675" stroke="#6F8993" strokeWidth={3} strokeDasharray="12 12" />
-          <Note x={630} y={680} anchor="start">
+          <Note x={750} y={680} anchor="start">
             原来的水面
           </Note>
         </>
@@ -430,7 +441,7 @@ function Clay({
   )
 }
 
-/** The ball on the left weighs as much as the boat that was made of its like. */
+/** The ball on the left weighs as much as the boat that was made of its like. It stands on the basin's rim. */
 function Balance() {
   const pan = (x: number) => (
     <path
@@ -441,7 +452,7 @@ function Balance() {
     />
   )
   return (
-    <g transform="translate(1500 325)">
+    <g transform="translate(1500 293)">
       <g fill="none" stroke="#8A6A48" strokeWidth={10} strokeLinecap="round" strokeLinejoin="round">
         <path d="M0 -74V112M-54 116H54M-112 -58H112" />
         {[-112, 112].map(pan)}
@@ -454,6 +465,13 @@ function Balance() {
       </Note>
     </g>
   )
+}
+
+/** Beside the table. Once the boat floats, at second `since`, the child jumps for joy. */
+function Cheering({ t, since }: { t: number; since: number }) {
+  const s = t - since
+  const jump = s > 0 ? 52 * Math.abs(Math.sin(4.4 * s)) * Math.exp(-0.7 * s) : 0
+  return <Sprite pose={s > 0 ? 2 : 0} x={270} y={850 - jump} h={475} />
 }
 
 /** The basin alone, down to the words on the table. */
@@ -554,7 +572,7 @@ function sinking({ t, at, start }: Timing): Shot {
           <>
             <Arrow x={970} y={y + 65} length={80} up color={C.blue} label="浮力小" opacity={at(1)} />
             <Arrow x={1265} y={y - 130} length={180} color={C.ink} label="重力大" opacity={at(0)} />
-            <Note x={1460} y={370} size={38} opacity={at(0)}>
+            <Note x={1460} y={370} size={44} opacity={at(0)}>
               慢动作
             </Note>
           </>
@@ -565,7 +583,7 @@ function sinking({ t, at, start }: Timing): Shot {
   }
 }
 
-function displacing({ t, q, at }: Timing): Shot {
+function displacing({ t, q, at, start }: Timing): Shot {
   const put = at(0)
   const copy = at(2)
   const y = 480 + 260 * put
@@ -573,7 +591,8 @@ function displacing({ t, q, at }: Timing): Shot {
     plate: MEDIA.table,
     zoom: 1.015,
     dx: 20 * (q - 0.5),
-    near: closer(t, 0, Number.POSITIVE_INFINITY, BASIN),
+    near:
+      closer(t, 0, start(2), BASIN) ?? closer(t, start(2), Number.POSITIVE_INFINITY, { zoom: 1.8, x: 1250, y: 700 }),
     things: (
       <>
         <Basin water={635 - 28 * put} initial />
@@ -610,27 +629,31 @@ function shaping({ t, q, at, start }: Timing): Shot {
     zoom: 1.025 + 0.025 * q,
     near:
       closer(t, start(1), start(2), { zoom: 1.5, x: 1100, y: 398 }) ??
+      closer(t, start(3), start(4), { zoom: 1.25, x: 1152, y: 604 }) ??
       closer(t, start(4), Number.POSITIVE_INFINITY, { zoom: 1.5, x: 1130, y: 600 }),
     things: (
       <>
         <Basin />
-        <Sprite pose={0} x={270} y={850} h={475} />
+        <Cheering t={t} since={start(2) + 1.1} />
         <Clay p={p} x={1100} y={y} displaced={place > 0.9} />
         <Hand x={920 - 150 * place} y={hands} opacity={1 - place} />
         <Hand x={1280 + 150 * place} y={hands} mirror opacity={1 - place} />
         <g opacity={compared}>
           <Balance />
         </g>
-        <Note x={1110} y={867} size={42} opacity={compared}>
+        <Note x={1110} y={858} size={42} opacity={compared}>
           底薄 · 边高 · 肚子空
         </Note>
       </>
     ),
-    words: <Tag text={t < start(4) ? "还是同一团橡皮泥" : "挤开的水多，浮力就大"} x={950} />,
+    words: <Tag text={t < start(4) ? "还是同一团橡皮泥" : "挤开的水多，浮力就大"} x={900} />,
   }
 }
 
 function atHome({ t, at, start, end }: Timing): Shot {
+  let title = "亲子小实验"
+  if (t >= start(5)) title = "重量没变，形状变了"
+  else if (t >= start(3)) title = "搓成球，捏成船，放上水"
   const drop = at(2, 0, 1.1)
   const lift = at(3, -0.9, 0.8)
   const p = at(3, 0.05, 2.45)
@@ -647,19 +670,22 @@ function atHome({ t, at, start, end }: Timing): Shot {
     things: (
       <>
         <Basin />
-        <Sprite pose={3} x={270} y={850} h={480} />
+        {t < start(3) ? <Sprite pose={3} x={270} y={850} h={480} /> : <Cheering t={t} since={start(4) + 1.3} />}
         <Clay p={p} x={1110} y={y} displaced={place > 0.9} />
         <Hand x={920 - 160 * place - 190 * away} y={y + 70 + roll} opacity={hold} />
         <Hand x={1300 + 160 * place + 170 * away} y={y + 70 - roll} mirror opacity={hold} />
-        <Note x={1120} y={875}>
+        <g opacity={at(5)}>
+          <Balance />
+        </g>
+        <Note x={1120} y={875} size={48}>
           家长：先看泥球会不会沉，别用超轻黏土
         </Note>
       </>
     ),
     words: (
       <>
-        <Tag text={t < start(3) ? "亲子小实验" : "搓成球，捏成船，放上水"} x={1000} />
-        {t >= end(0) && t < start(1) && <circle cx={960} cy={260} r={22} fill={C.gold} />}
+        <Tag text={title} x={1000} />
+        {t >= end(0) && t < start(1) && <Guess x={960} y={250} p={(t - end(0)) / (start(1) - end(0))} />}
       </>
     ),
   }
@@ -668,8 +694,8 @@ function atHome({ t, at, start, end }: Timing): Shot {
 /** The forces on a boat that floats. */
 const Balanced = () => (
   <>
-    <Arrow x={1545} y={795} length={140} up color={C.blue} />
-    <Arrow x={1635} y={630} length={140} color={C.ink} />
+    <Arrow x={1475} y={795} length={140} up color={C.blue} label="浮力" />
+    <Arrow x={1545} y={655} length={140} color={C.ink} label="重量" />
     <Note x={1590} y={388}>
       浮力 = 总重量
     </Note>

@@ -88,6 +88,17 @@ function Note({ x, y, size = 40, opacity = 1, anchor = "middle", weight = 700, c
   )
 }
 
+/** While everybody guesses, the ring closes: at `p` = 1 the answer comes. */
+function Guess({ x, y, p }: { x: number; y: number; p: number }) {
+  return (
+    <g transform={`translate(${x} ${y}) rotate(-90)`} fill="none" stroke={C.gold} strokeWidth={12}>
+      <circle r={44} fill={C.paper} strokeOpacity={0.35} />
+      <circle r={44} pathLength={1} strokeDasharray={`${clamp(p)} 1`} />
+      <circle r={22} fill={C.gold} stroke="none" />
+    </g>
+  )
+}
+
 /** The host's captions, in the colours of the series and low enough to leave the table free. */
 const captionStyle = () => `
 [data-band-captions] {
@@ -256,11 +267,11 @@ function Card({ x = 920, y = 720, on = 1 }: { x?: number; y?: number; on?: numbe
   )
 }
 
-function Sun({ x = 220, y = 150 }: { x?: number; y?: number }) {
+function Sun({ x = 200, y = 200, r = 56 }: { x?: number; y?: number; r?: number }) {
   return (
     <g transform={`translate(${x} ${y})`}>
-      <circle r={35} fill="#F5C966" />
-      <circle r={49} fill="none" stroke="#F5C966" strokeWidth={3} strokeDasharray="4 14" strokeLinecap="round" />
+      <circle r={r} fill="#F5C966" />
+      <circle r={r + 16} fill="none" stroke="#F5C966" strokeWidth={5} strokeDasharray="5 16" strokeLinecap="round" />
     </g>
   )
 }
@@ -278,9 +289,14 @@ function Falling({ x, y, angle, opacity }: { x: number; y: number; angle: number
     [x - 50, y - 420],
     [x + 300, y + 50],
   ]
-  return ends.map(([x2, y2]) => (
-    <Line key={x2} x1={x2 - (y2 + 60) / slope} y1={-60} x2={x2} y2={y2} opacity={opacity} />
-  ))
+  return (
+    <g opacity={opacity}>
+      {ends.map(([x2, y2]) => (
+        <Line key={x2} x1={x2 - (y2 + 60) / slope} y1={-60} x2={x2} y2={y2} />
+      ))}
+      <Sun x={x - 220} y={-120} r={260} />
+    </g>
+  )
 }
 
 const Ground = () => (
@@ -320,26 +336,38 @@ const outside = (zoom: number, things: Shot["things"], words?: Shot["words"]): S
 
 const nothing = () => outside(1.015, null)
 
+/** How far the child has come at `p` of a walk, and how high it is in its step. */
+const walk = (from: number, to: number, p: number) => ({
+  x: lerp(from, to, clamp(p)),
+  y: GROUND - 16 * Math.abs(Math.sin(10 * Math.PI * clamp(p))),
+})
+
 const asking = ({ t, q }: Timing): Shot => ({
   ...outside(
     1.015,
     <>
       <Sun />
-      <Kid x={430 + 290 * ease(t / 4)} y={GROUND} h={585} />
+      <Kid {...walk(430, 1000, t / 6.4)} h={585} />
     </>,
   ),
   dx: -36 * q,
 })
 
-/** The card is slid into the light, while the child looks on. `light` draws the rays, the card and its shadow. */
-function blocking({ t, q, at, start }: Timing, light: (on: number, opacity: number) => Shot["things"]): Shot {
+/** A module's way to draw the rays with the card and its shadow, which is `named` in the end, and the sun. */
+type Light = {
+  sun: Shot["things"]
+  rays: (on: number, opacity: number, named: number) => Shot["things"]
+}
+
+/** The card is slid into the light, while the child looks on. */
+function blocking({ t, q, at, start }: Timing, light: Light): Shot {
   return {
     ...outside(
       1 + 0.055 * q,
       <>
         <Kid x={230} y={GROUND} h={420} pose={1} shadow={false} />
-        <Sun x={230} y={180} />
-        {light(at(2), at(1))}
+        {light.rays(at(2), at(1), 0)}
+        {light.sun}
       </>,
       <Tag text={t < start(2) ? "示意：光走直线" : "光被挡住了"} opacity={at(1)} />,
     ),
@@ -348,11 +376,7 @@ function blocking({ t, q, at, start }: Timing, light: (on: number, opacity: numb
 }
 
 /** The card goes, comes back and makes room for the child. */
-function missing(
-  { t, q, seconds, at, start }: Timing,
-  light: (on: number, opacity: number) => Shot["things"],
-  x: number,
-): Shot {
+function missing({ t, q, seconds, at, start }: Timing, light: Light, x: number): Shot {
   const on = 1 - at(0) + at(1, 0.5) - at(3, 0.1)
   const left = seconds - t
   return {
@@ -360,13 +384,13 @@ function missing(
       1.015,
       <>
         <Kid x={230} y={GROUND} h={420} pose={3} shadow={false} alpha={1 - at(3)} />
-        <Sun x={230} y={180} />
-        {light(on, 1 - at(3))}
+        {light.rays(on, 1 - at(3), at(2) * (1 - at(3)))}
+        {t < start(3) && light.sun}
         <Falling x={x} y={GROUND} angle={1.2} opacity={at(3)} />
         {at(3) > 0 && <Kid x={x} y={GROUND} h={520} angle={1.2} ident="second" alpha={at(3)} />}
         {left < 0.8 && <Ruler opacity={ease((0.8 - left) / 0.3)} />}
       </>,
-      <Tag text="影子：少了光的地方" opacity={at(1)} />,
+      <Tag text="影子：少了光的地方" x={t < start(3) ? 960 : 570} opacity={at(1)} />,
     ),
     dx: 40 * (q - 0.5),
     near: closer(t, start(1), start(3), { zoom: 1.75, x: 1040, y: 600 }),
@@ -380,9 +404,9 @@ function guessing({ t, at, start, end }: Timing): Shot {
     1.015,
     <>
       <path d="M930 240V820" stroke="#A3B3AD" strokeWidth={4} strokeDasharray="8 14" strokeLinecap="round" />
-      <Sun x={390} y={170} />
+      <Sun x={390} y={150} r={46} />
       <Kid x={440} y={700} h={430} pose={0} angle={HIGH} shadow={isAnswered} grow={grow} ident="left" />
-      <Sun x={1040} y={240} />
+      <Sun x={1000} y={350} r={46} />
       <Kid x={1160} y={700} h={430} pose={0} angle={LOW} shadow={isAnswered} grow={grow} ident="right" />
       <Note x={440} y={840} size={48}>
         太阳高
@@ -393,20 +417,20 @@ function guessing({ t, at, start, end }: Timing): Shot {
     </>,
     <>
       <Tag text={isAnswered ? "太阳低，影子长" : "哪边的影子更长？"} y={145} />
-      {t >= end(0) && !isAnswered && <circle cx={960} cy={740} r={22} fill={C.gold} />}
+      {t >= end(0) && !isAnswered && <Guess x={930} y={740} p={(t - end(0)) / (start(1) - end(0))} />}
     </>,
   )
 }
 
-function summary({ q, at }: Timing): Shot {
+function summary({ t, q, at, start }: Timing): Shot {
   return outside(
     1.06 - 0.06 * q,
     <>
       <Sun />
-      <Line x1={220} y1={150} x2={620} y2={410} opacity={1 - at(1)} />
-      <Kid x={600} y={GROUND} h={585} />
+      <Line x1={200} y1={200} x2={580} y2={410} opacity={1 - at(1)} />
+      <Kid {...walk(560, 960, (t - start(1)) / 4.6)} h={585} />
     </>,
-    <Tag text="挡住光，就有影子" y={150} opacity={at(0, 0.7)} />,
+    <Tag text="挡住光，就有影子" x={1400} y={150} opacity={at(0, 0.7)} />,
   )
 }
 
@@ -418,6 +442,16 @@ const SCREEN = 1370
 const projected = (v: number, x: number) => LENS.y + ((v - LENS.y) * (SCREEN - LENS.x)) / (x - LENS.x)
 
 const onPaper = (y: number) => Math.min(PAPER.y + PAPER.h - 2, Math.max(PAPER.y + 2, y))
+
+const NotTheEyes = ({ opacity }: { opacity: number }) => (
+  <g transform="translate(790 310)" fill="none" strokeLinecap="round" opacity={opacity}>
+    <circle r={92} fill="#FFFEF5" />
+    <path d="M-62 0Q0 -62 62 0Q0 62 -62 0Z" stroke={C.ink} strokeWidth={7} strokeLinejoin="round" />
+    <circle r={21} fill={C.ink} />
+    <path d="M-60 -60L60 60" stroke="#E2664F" strokeWidth={13} />
+    <circle r={86} stroke="#E2664F" strokeWidth={13} />
+  </g>
+)
 
 /** `hand` is where the hand holds the card, from its middle and its lower end. */
 function atHome({ t, at, start }: Timing, hand: { x: number; y: number }): Shot {
@@ -476,7 +510,8 @@ function atHome({ t, at, start }: Timing, hand: { x: number; y: number }): Shot 
           />
           <path d="M-32 84Q14 96 60 84L66 176H-36Z" fill="url(#sleeve)" />
         </g>
-        <Note x={950} y={855} size={42}>
+        <NotTheEyes opacity={at(3) * (1 - at(4))} />
+        <Note x={950} y={855} size={48}>
           家长：立好白纸，把卡片移进移出
         </Note>
       </>
@@ -496,7 +531,7 @@ const MEDIA: Record<string, string> = {
 // end of pictures
 
 /** Three rays that fall on the card, or past it onto the ground. */
-function light(on: number, opacity: number) {
+function rays(on: number, opacity: number, named: number) {
   const away = 1500 * (1 - clamp(on))
   const left = 830 - away
   return (
@@ -505,14 +540,28 @@ function light(on: number, opacity: number) {
         const x = 830 - (aim - 150) / 1.6
         const [lo, hi] = [Math.max(left, x + 168.75), Math.min(left + 140, x + 356.25)]
         const end = lo <= hi ? { x2: lo, y2: 150 + 1.6 * (lo - x) } : { x2: x + 365.625, y2: 735 }
-        // The light comes from beyond the picture.
         return <Line key={aim} x1={x - 131.25} y1={-60} {...end} opacity={opacity} />
       })}
       <path d="M830 720H970L1184 763H1044Z" transform={`translate(${-away})`} fill={SHADOW} opacity={0.84} />
       <Card x={900} on={clamp(on)} />
+      <g opacity={named}>
+        <path
+          d="M822 713H972L1204 769H1042Z"
+          fill="none"
+          stroke="#E2664F"
+          strokeWidth={5}
+          strokeDasharray="12 9"
+          strokeLinejoin="round"
+        />
+        <Note x={1222} y={772} size={34} anchor="start">
+          光照不到
+        </Note>
+      </g>
     </>
   )
 }
+
+const LIGHT = { sun: <Sun x={480} y={0} r={175} />, rays }
 
 /** The sun goes up and down again, on the line from the shadow's tip through the top of the head. */
 function height({ t, q, at, start }: Timing): Shot {
@@ -525,11 +574,11 @@ function height({ t, q, at, start }: Timing): Shot {
   const scene = outside(
     1.04 - 0.04 * q,
     <>
-      <Sun {...sun} />
+      <Sun {...sun} r={35} />
       <Line x1={sun.x} y1={sun.y} x2={640 + 520 / Math.tan(a)} y2={GROUND + 104 / Math.tan(a)} opacity={0.65} />
       <Kid x={640} y={GROUND} h={520} pose={0} angle={a} />
       <Ruler />
-      <Note x={1490} y={240} size={34}>
+      <Note x={1490} y={240} size={48}>
         延时示意
       </Note>
     </>,
@@ -540,8 +589,8 @@ function height({ t, q, at, start }: Timing): Shot {
 
 const SHOTS = [
   asking,
-  (clock: Timing) => blocking(clock, light),
-  (clock: Timing) => missing(clock, light, 1240),
+  (clock: Timing) => blocking(clock, LIGHT),
+  (clock: Timing) => missing(clock, LIGHT, 1240),
   height,
   guessing,
   summary,

@@ -452,7 +452,7 @@ const SHAPES: Record<string, Shape> = {
   },
   C6H12O6: {
     balls: [
-      ["O", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
+      ["C", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
       ...RING.map(([x, y], i): Ball => [i ? "C" : "O", x, y, 0.8]),
     ],
     bonds: [[6, 0]],
@@ -613,17 +613,17 @@ function Equation(props: SceneInput) {
         ))}
         <g opacity={shown(2)}>
           <Dart from={[arrow - 84, EQ_Y - 28]} to={[arrow + 84, EQ_Y - 28]} color={LEAF} width={8} head={28} />
-          <Label x={arrow} y={EQ_Y - 60} size={32} weight={800} anchor="middle" color={ENERGY_TEXT} room={200}>
+          <Label x={arrow} y={EQ_Y - 60} size={36} weight={800} anchor="middle" color={ENERGY_TEXT} room={200}>
             {txt(props, "arrowTop")}
           </Label>
-          <Label x={arrow} y={EQ_Y + 20} size={30} weight={800} anchor="middle" color={LEAF_DARK} room={200}>
+          <Label x={arrow} y={EQ_Y + 24} size={36} weight={800} anchor="middle" color={LEAF_DARK} room={200}>
             {txt(props, "arrowBottom")}
           </Label>
         </g>
         <Trace from={terms[ends[0]].center} to={terms[ends[1]].center} p={trace} note={txt(props, "traceNote")} />
         <g opacity={out3((t - s0 - 1.2) / 0.5)}>
           {["leftLabel", "rightLabel"].map((key, i) => (
-            <Label key={key} x={[400, 1520][i]} y={612} size={30} weight={700} anchor="middle" color={MUTED}>
+            <Label key={key} x={[330, 1600][i]} y={612} size={36} weight={700} anchor="middle" color={MUTED}>
               {txt(props, key)}
             </Label>
           ))}
@@ -647,9 +647,9 @@ function Balanced({ text, p }: { text: string; p: number }) {
   )
 }
 
-/** As many molecules as the coefficient says; all but the first come with it. */
+/** As many molecules as the coefficient says. The first is large in the middle until the others come. */
 function Stack({
-  term: { formula, coef, name, center, landsAt },
+  term: { formula, coef, name, center, landsAt, landed },
   t,
   traced,
 }: {
@@ -661,23 +661,24 @@ function Stack({
   const columns = coef > 4 ? 3 : Math.min(coef, 2)
   const rows = Math.ceil(coef / columns)
   const across = isBig ? 110 : formula === "CO2" ? 92 : 70
-  const s = isBig ? 26 : formula === "CO2" ? 18 : 21
+  const s = isBig ? 34 : formula === "CO2" ? 18 : 21
+  const together = coef > 1 ? landed : 1
   const hot = blip(t, landsAt + 0.3, 0.9) + 0.8 * traced
   return (
     <g>
       <circle cx={center} cy={STACK_Y} r={isBig ? 92 : 112} fill={SUN_SOFT} opacity={0.55 * Math.min(1, hot)} />
       {Array.from({ length: coef }, (_, j) => {
-        const scale = j ? outBack((t - landsAt - 0.05 * j) / 0.4) : 1
+        const scale = j ? outBack((t - landsAt - 0.05 * j) / 0.4) : mix(1.9, 1, together)
         if (scale <= 0.01) return null
-        const x = center + ((j % columns) - (columns - 1) / 2) * across
-        const y = STACK_Y + (Math.floor(j / columns) - (rows - 1) / 2) * (isBig ? 0 : 76)
+        const x = center + ((j % columns) - (columns - 1) / 2) * across * together
+        const y = STACK_Y + (Math.floor(j / columns) - (rows - 1) / 2) * (isBig ? 0 : 76) * together
         return (
           <g key={j} transform={`translate(${x} ${y}) scale(${scale})`}>
             <Molecule id="eq" formula={formula} x={0} y={0} s={s} angle={j % 2 ? 4 : -4} />
           </g>
         )
       })}
-      <Label x={center} y={STACK_Y + 100} size={30} weight={700} anchor="middle" color={MUTED}>
+      <Label x={center} y={STACK_Y + 104} size={36} weight={700} anchor="middle" color={MUTED}>
         {name}
       </Label>
     </g>

@@ -487,7 +487,7 @@ const SHAPES: Record<string, Shape> = {
   },
   C6H12O6: {
     balls: [
-      ["O", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
+      ["C", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
       ...RING.map(([x, y], i): Ball => [i ? "C" : "O", x, y, 0.8]),
     ],
     bonds: [[6, 0]],
@@ -964,7 +964,7 @@ function Levels({ props, level, shown }: { props: SceneInput; level: number; sho
         <Label x={1296} y={15} size={44} weight={800} color={isActive ? LEAF_DARK : INK} room={230}>
           {names[i] ?? ""}
         </Label>
-        <Label x={1790} y={13} size={32} anchor="end" color={MUTED} room={250}>
+        <Label x={1790} y={13} size={36} anchor="end" color={MUTED} room={270}>
           {sizes[i] ?? ""}
         </Label>
       </g>
@@ -1094,7 +1094,7 @@ function Flow({ props, isIn }: { props: SceneInput; isIn: boolean }) {
             return <Drop key={i} {...along(XYLEM, k)} s={14} opacity={loopAlpha(k) * arrived(t, beats.water) * dim} />
           })}
         {isIn ? (
-          <Bolt x={kx + 80} y={ky - 70} s={24} opacity={arrived(t, beats.energy)} />
+          <Bolt x={kx + 98} y={ky - 66} s={24} opacity={arrived(t, beats.energy)} />
         ) : (
           <Products t={t} beats={beats} />
         )}
@@ -1160,22 +1160,22 @@ function Plant({ t, labels, show }: PlantProps) {
       <g opacity={show.kitchen}>
         <circle cx={kx} cy={ky} r={56} fill={SUN_SOFT} opacity={0.75 + 0.25 * Math.sin(3 * t)} />
         <Chloroplast x={kx} y={ky} rx={46} ry={26} angle={-18} detail={0.8} stacks={3} />
-        <Label x={kx} y={ky - 70} size={28} weight={800} anchor="middle" color={LEAF_DARK} halo={LEAF3}>
+        <Label x={kx} y={ky - 68} size={34} weight={800} anchor="middle" color={LEAF_DARK} halo={LEAF3}>
           {labels[3] ?? ""}
         </Label>
       </g>
       <g opacity={show.stoma}>
         <line x1={sx} y1={sy - 92} x2={sx} y2={sy - 24} stroke={LEAF_DARK} strokeWidth={3} strokeDasharray="4 5" />
         <Stoma x={sx} y={sy} open={0.6 + 0.4 * Math.sin(2 * t)} />
-        <Label x={sx - 44} y={sy + 12} size={30} weight={800} anchor="end" color={LEAF_DARK}>
+        <Label x={sx - 44} y={sy + 12} size={36} weight={800} anchor="end" color={LEAF_DARK}>
           {labels[0] ?? ""}
         </Label>
       </g>
       <g opacity={show.vessel}>
-        <Label x={436} y={650} size={30} weight={800} anchor="end" color={WATER}>
+        <Label x={436} y={650} size={36} weight={800} anchor="end" color={WATER}>
           {labels[1] ?? ""}
         </Label>
-        <Label x={650} y={872} size={30} weight={800} color="#fff6e6">
+        <Label x={650} y={872} size={36} weight={800} color="#fff6e6">
           {labels[2] ?? ""}
         </Label>
       </g>
@@ -1342,7 +1342,7 @@ function Row({ y, p, lit, accent, name, note, formula, formulaColor = accent, ch
           weight={700}
         />
       )}
-      <Label x={1790} y={13} size={32} anchor="end" color={MUTED} room={300}>
+      <Label x={1790} y={13} size={36} anchor="end" color={MUTED} room={320}>
         {note}
       </Label>
     </g>

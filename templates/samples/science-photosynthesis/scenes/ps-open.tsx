@@ -479,7 +479,7 @@ const SHAPES: Record<string, Shape> = {
   },
   C6H12O6: {
     balls: [
-      ["O", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
+      ["C", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
       ...RING.map(([x, y], i): Ball => [i ? "C" : "O", x, y, 0.8]),
     ],
     bonds: [[6, 0]],
@@ -733,11 +733,8 @@ function Hook(props: SceneInput) {
           <path d="M370 872Q520 828 670 872Z" fill={SOIL} />
           <Mark x={695} y={846} s={24} ok={false} />
         </g>
-        <g opacity={out3((t - s0 - 1.6) / 0.5)}>
-          <line x1={552} y1={734} x2={632} y2={702} stroke={MUTED} strokeWidth={3} />
-          <Tag x={770} y={684} text={`≈ ${txt(props, "weightTag")}`} size={40} color={TRUNK2} textColor={INK} />
-        </g>
-        {t > yesT - 0.1 && <GasIntoCrown t={t} from={yesT} formula={gas} opacity={flow} />}
+        <Wood x={TREE.x} text={txt(props, "weightTag")} opacity={out3((t - s0 - 1.6) / 0.5)} />
+        {t > yesT - 0.1 && <GasIntoCrown id="hk" t={t} from={yesT} formula={gas} opacity={flow} />}
         <Answer y={392} p={arrived(t, noT)} text={txt(props, "answerNo")} note={txt(props, "answerNoNote")} />
         <Answer y={500} p={arrived(t, yesT)} text={txt(props, "answerYes")} note={txt(props, "answerYesNote")} ok>
           <Chem x={1640} y={514} formula={gas} size={40} color={CO2C} opacity={flow} />
@@ -755,14 +752,33 @@ function Hook(props: SceneInput) {
   )
 }
 
-function GasIntoCrown({ t, from, formula, opacity }: { t: number; from: number; formula: string; opacity: number }) {
+/** How much wood the tree has whose trunk stands at x. */
+function Wood({ x, text, opacity }: { x: number; text: string; opacity: number }) {
+  return (
+    <g opacity={opacity} transform={`translate(${x} 0)`}>
+      <line x1={32} y1={734} x2={112} y2={702} stroke={MUTED} strokeWidth={3} />
+      <Tag x={250} y={684} text={`≈ ${text}`} size={40} color={TRUNK2} textColor={INK} />
+    </g>
+  )
+}
+
+type GasProps = {
+  id: string
+  t: number
+  from: number
+  formula: string
+  opacity: number
+  origin?: readonly [x: number, y: number]
+}
+
+function GasIntoCrown({ id, t, from, formula, opacity, origin = [930, 220] }: GasProps) {
   const crown = TREE.base - CROWN_AT * TREE.h
   return Array.from({ length: 7 }, (_, i) => {
     const k = phase(t, from, 0.32, i / 7)
-    const x = mix(930 + 30 * (i % 3), TREE.x + 40 * (i % 3), k)
-    const y = mix(220 + 66 * i, crown + 34 * (i - 3), k) - 40 * Math.sin(Math.PI * k)
+    const x = mix(origin[0] + 30 * (i % 3), TREE.x + 40 * (i % 3), k)
+    const y = mix(origin[1] + 66 * i, crown + 34 * (i - 3), k) - 40 * Math.sin(Math.PI * k)
     const shown = loopAlpha(k, 0.2) * opacity
-    return <Molecule key={i} id="hk" formula={formula} x={x} y={y} s={22} angle={120 * k + 30 * i} opacity={shown} />
+    return <Molecule key={i} id={id} formula={formula} x={x} y={y} s={22} angle={120 * k + 30 * i} opacity={shown} />
   })
 }
 
@@ -807,7 +823,7 @@ function Experiment({ props, from }: { props: SceneInput; from: number }) {
   return (
     <g opacity={card} transform={`translate(0 ${(1 - card) * 40})`}>
       <rect x={1000} y={580} width={820} height={300} rx={26} fill={PANEL} stroke={EDGE} strokeWidth={2.5} />
-      <Label x={1290} y={646} size={30} weight={700} color={MUTED} room={500}>
+      <Label x={1290} y={646} size={36} weight={700} color={MUTED} room={500}>
         {txt(props, "exTitle")}
       </Label>
       <path d="M1052 760L1240 760L1222 860L1070 860Z" fill="#9aa7a0" stroke="#6f7c75" strokeWidth={3} />
@@ -864,7 +880,9 @@ function WillowSapling({ x, y, k, t }: { x: number; y: number; k: number; t: num
 
 function Title(props: SceneInput) {
   const { t } = cues(props)
-  const a = sm((t - 0.05) / 0.7)
+  const a = sm((t + 0.05) / 0.6)
+  const gas = txt(props, "gasFormula")
+  const footnote = txt(props, "footnote")
   return (
     <PaperStage font={props.fonts.text}>
       <Svg>
@@ -890,6 +908,15 @@ function Title(props: SceneInput) {
           strokeLinecap="round"
           opacity={a}
         />
+        <AtomDefs id="tt" />
+        {Array.from({ length: 7 }, (_, i) => {
+          const k = phase(t + 3, 0, 0.26, i / 7)
+          const place = { x: mix(1900, 500, k), y: mix(810 + 60 * (i % 3), 770, k) - 20 * Math.sin(Math.PI * k) }
+          const angle = 150 * k + 40 * i
+          return (
+            <Molecule key={i} id="tt" formula={gas} {...place} s={32} angle={angle} opacity={loopAlpha(k, 0.2) * a} />
+          )
+        })}
         <Leaf x={280} y={860} len={560} angle={-48} grow={sm((t - 0.1) / 0.9)} />
         <Leaf x={300} y={870} len={330} angle={-112} color={LEAF3} grow={sm((t - 0.3) / 0.9)} />
       </Svg>
@@ -909,8 +936,16 @@ function Title(props: SceneInput) {
         >
           {txt(props, "subtitle")}
         </div>
-        <div style={{ marginTop: 28, fontSize: 28, letterSpacing: 2, color: MUTED, opacity: sm((t - 0.9) / 0.6) }}>
-          {txt(props, "footnote")}
+        <div
+          style={{
+            marginTop: 28,
+            fontSize: fitted(36, footnote, 900),
+            letterSpacing: 2,
+            color: MUTED,
+            opacity: sm((t - 0.9) / 0.6),
+          }}
+        >
+          {footnote}
         </div>
       </div>
     </PaperStage>
@@ -941,13 +976,22 @@ function Recap(props: SceneInput) {
         <Meadow left={40} right={900} y={RECAP_TREE.base} />
         <Sun x={110} y={110} r={46} t={t} />
         <Tree {...RECAP_TREE} sway={1.4 * t} />
+        <GasIntoCrown
+          id="rc"
+          t={t + 3}
+          from={0}
+          formula={txt(props, "gasFormula")}
+          opacity={1 - sm((t - g0 + 0.5) / 0.5)}
+          origin={[1500, 340]}
+        />
+        <Wood x={RECAP_TREE.x} text={txt(props, "weightTag")} opacity={out3((t - s0 - 1.6) / 0.5)} />
         {icons.map((kind, i) => (
           <g key={i} opacity={chain(i)}>
             <ChainIcon kind={kind} x={SLOTS[i] + ICON_AT[i]} y={172} t={t} />
             <Label
               x={SLOTS[i] + (i < 3 ? 20 : ICON_AT[i])}
               y={250}
-              size={30}
+              size={36}
               weight={700}
               anchor="middle"
               color={[INK, INK, INK, SUGAR_TEXT, OXY][i]}

@@ -386,7 +386,7 @@ const SHAPES: Record<string, Shape> = {
   },
   C6H12O6: {
     balls: [
-      ["O", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
+      ["C", RING[5][0] - 0.2, RING[5][1] - 0.85, 0.75],
       ...RING.map(([x, y], i): Ball => [i ? "C" : "O", x, y, 0.8]),
     ],
     bonds: [[6, 0]],
@@ -538,13 +538,14 @@ function Steps(props: SceneInput) {
           x={1000}
           y={330}
           text={txt(props, "energyLabel")}
+          size={36}
           color={ENERGY_TEXT}
           bg={SUN_SOFT}
           opacity={arrived(t, energyT) * (1 - sm((t - s2 - 0.3) / 0.5))}
         />
         <g opacity={dark}>
           <Wheel turn={Math.max(0, t - s2) * (60 + 60 * sm((t - cycleT) / 0.6))} />
-          <Tag x={WHEEL.x} y={740} text={txt(props, "darkNote")} size={28} color={MUTED} />
+          <Tag x={1310} y={742} text={txt(props, "darkNote")} size={32} color={MUTED} />
           <Label x={WHEEL.x} y={534} size={40} weight={900} anchor="middle" color={SUGAR_TEXT} room={210}>
             {txt(props, "cycleLabel")}
           </Label>
@@ -720,7 +721,7 @@ function StageTitle({ props, i, shown, on }: { props: SceneInput; i: number; sho
       <span style={{ display: "inline-block", fontSize: 44, fontWeight: 900, lineHeight: 1.2, ...pill, background }}>
         {`${"①②"[i]} ${list(props, "stepNames")[i] ?? ""}`}
       </span>
-      <div style={{ marginTop: 8, fontSize: 30, fontWeight: 700, color: MUTED }}>
+      <div style={{ marginTop: 8, fontSize: 36, fontWeight: 700, color: MUTED }}>
         {list(props, "stepPlaces")[i] ?? ""}
       </div>
     </div>
