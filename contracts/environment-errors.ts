@@ -1,24 +1,24 @@
 // Failures of the user's machine, told apart from failures of the content. What they say is made of fixed names only:
 // never a command, a path or a program's output.
 
+import {
+  engineOfVoice,
+  engineSetting,
+  isSpeechEngine,
+  REVOICING_ENGINES,
+  type SpeechEngineId,
+  speechEngines,
+} from "./speech-engines.ts"
+
 export type Translate = (key: string, params?: Record<string, string | number>) => string
 
-/** Speech engine to the installable item that provides it. */
-export const VOICE_CAPABILITIES: Record<string, string> = {
-  "mlx-qwen": "mlx-voice",
-  "sherpa-kokoro": "kokoro-voice",
-  system: "system-voice",
-  "custom-command": "custom-voice",
-  "openai-speech": "speech-service",
+const VOICE_NAMES: Record<SpeechEngineId, string> = {
+  "mlx-qwen": "voiceQwen",
+  "sherpa-kokoro": "voiceKokoro",
+  system: "componentSystemVoice",
+  "custom-command": "voiceCustomProgram",
+  "openai-speech": "voiceCustomService",
 }
-
-const VOICE_NAMES = new Map([
-  ["mlx-qwen", "voiceQwen"],
-  ["sherpa-kokoro", "voiceKokoro"],
-  ["system", "componentSystemVoice"],
-  ["custom-command", "voiceCustomProgram"],
-  ["openai-speech", "voiceCustomService"],
-])
 
 // The first component whose pattern the error's text matches is named. `label` is how stored records name it.
 const COMPONENTS = [
@@ -56,9 +56,10 @@ type Failure = Record<string, unknown>
 
 export function createEnvironmentErrors(t: Translate) {
   function voiceUnavailable(engine: string): VoiceFailure {
-    const name = t(`status.${VOICE_NAMES.get(engine) ?? "voiceSelected"}`)
+    const known = isSpeechEngine(engine) ? engine : undefined
+    const name = t(`status.${known ? VOICE_NAMES[known] : "voiceSelected"}`)
     const userMessage = t("status.voiceUnavailable", { name })
-    const capabilityId = Object.hasOwn(VOICE_CAPABILITIES, engine) ? VOICE_CAPABILITIES[engine] : undefined
+    const capabilityId = known && speechEngines[known].capabilityId
     return { code: "VOICE_ENGINE_UNAVAILABLE", engine, capabilityId, userMessage, message: userMessage }
   }
 
@@ -104,16 +105,15 @@ type Voice = { id?: string; name?: string; engine?: string; language?: string; l
 
 /** Settings that switch a work to a speech engine of this machine: one engine and one voice for the whole film. */
 export function availableVoiceSettings(providers: Provider[], voices: Voice[], failedEngine?: string) {
-  for (const engine of ["sherpa-kokoro", "system", "mlx-qwen"] as const) {
+  for (const engine of [...REVOICING_ENGINES, "mlx-qwen"] as const) {
     const available = providers.some(
       provider => (provider.name || provider.id) === engine && provider.available === true,
     )
     if (engine === failedEngine || !available) continue
-    const own = voices.filter(voice => (voice.engine || "mlx-qwen") === engine)
+    const own = voices.filter(voice => engineOfVoice(voice) === engine)
     const voice = own.find(({ language, locale }) => /^(?:zh|cmn)/i.test(language || locale || "")) ?? own[0]
     if (!voice) continue
-    const choice = engine === "sherpa-kokoro" ? { provider: engine } : { engine }
-    return { narration: true, voice: voice.id || voice.name, tts: { ...choice, fallback: false } }
+    return { narration: true, voice: voice.id || voice.name, tts: { ...engineSetting(engine), fallback: false } }
   }
   return null
 }

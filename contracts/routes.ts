@@ -113,17 +113,18 @@ export type RouteMatch = Route & { url: URL; params: Record<string, string> }
 
 const PAGE_ORIGIN = "quenlomir://app"
 
-/** The first row of a method group that serves the request. Fails for an address of any other origin. */
-export function matchRoute(
-  method: BridgeMethod,
-  request: RouteRequest,
-  table: readonly Route[] = routes,
-): RouteMatch | undefined {
+/** The first row of a method group that serves the request. */
+export function matchRoute(method: BridgeMethod, request: RouteRequest, table = routes): RouteMatch | undefined {
+  const group = table.filter(row => row.method === method)
+  return findRoute(request, group)
+}
+
+/** The first row that serves the request. Fails for an address of any other origin. */
+export function findRoute(request: RouteRequest, table: readonly Route[] = routes): RouteMatch | undefined {
   const url = new URL(request.url ?? "/", PAGE_ORIGIN)
   if (url.protocol !== "quenlomir:" || url.host !== "app") throw new Error("Invalid API origin")
   const verb = (request.method ?? "GET").toUpperCase()
   for (const row of table) {
-    if (row.method !== method) continue
     if (request.route !== undefined) {
       if (row.route === request.route) return { ...row, url, params: request.params ?? {} }
       continue

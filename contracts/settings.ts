@@ -3,6 +3,7 @@ import { visualStyles } from "./components.ts"
 import { toJsonSchema } from "./json-schema.ts"
 import { assetIdSchema, hexColorSchema, recordKeySchema } from "./keys.ts"
 import { outroStyleChoices, outroVariants } from "./outro-variants.ts"
+import { engineSettings, localEngineIds, speechEngines } from "./speech-engines.ts"
 
 export const MAX_SCENE_ASSETS = 120
 /** How far music gives way to speech where a film's settings don't say it. */
@@ -110,19 +111,16 @@ const customCommandSchema = z
 
 export const ttsSettingsSchema = z
   .strictObject({
-    engine: z.enum(["mlx-qwen", "system", "openai-speech", "custom-command"]).optional(),
-    provider: z.enum(["mlx-qwen", "system", "sherpa-kokoro"]).optional(),
+    engine: z.enum(engineSettings).optional(),
+    provider: z.enum(localEngineIds).optional(),
     fallback: z.boolean().optional(),
     openaiSpeech: openaiSpeechSchema.optional(),
     customCommand: customCommandSchema.optional(),
   })
-  .refine(tts => tts.engine !== "openai-speech" || tts.openaiSpeech, {
-    path: ["openaiSpeech"],
-    message: "openai-speech 需要 openaiSpeech 配置",
-  })
-  .refine(tts => tts.engine !== "custom-command" || tts.customCommand, {
-    path: ["customCommand"],
-    message: "custom-command 需要 customCommand 配置",
+  .superRefine((tts, ctx) => {
+    const needed = tts.engine && speechEngines[tts.engine].configuration
+    if (!needed || tts[needed]) return
+    ctx.addIssue({ code: "custom", path: [needed], message: `${tts.engine} 需要 ${needed} 配置` })
   })
 
 const customOutroSchema = z.strictObject({

@@ -1,4 +1,6 @@
 // Where each stage of a production runs and what it sends to whom. Content leaves at writing and at speech only.
+import { isSpeechEngine, requestedEngine, speechEngines } from "./speech-engines.ts"
+
 export interface BoundarySettings {
   /** With its provider and address resolved. */
   llm?: { provider?: string; baseUrl?: string }
@@ -27,7 +29,8 @@ const AGENT_TOOLS = new Map([
   ["claude-cli", { recipient: "Anthropic", tool: "Claude Code" }],
   ["gemini-cli", { recipient: "Google", tool: "Gemini" }],
 ])
-const LOCAL_ENGINES = ["automatic-local", "mlx-qwen", "system", "sherpa-kokoro"]
+/** One that this machine has is chosen. */
+const AUTOMATIC = "automatic-local"
 const LOOPBACK = ["localhost", "127.0.0.1", "[::1]"]
 
 class BoundaryError extends Error {
@@ -59,10 +62,11 @@ function authoring({ llm, fromStoryboard }: BoundarySettings): StageRule {
 
 function speech({ narration, tts }: BoundarySettings): StageRule {
   if (narration === false) return local("speech", "off")
-  const engine = tts?.engine ?? tts?.provider ?? "automatic-local"
-  if (engine === "custom-command") return local("speech", "custom")
-  if (LOCAL_ENGINES.includes(engine)) return local("speech")
-  if (engine !== "openai-speech") throw new BoundaryError("speech")
+  const engine = requestedEngine({ tts }) ?? AUTOMATIC
+  if (engine === AUTOMATIC) return local("speech")
+  if (!isSpeechEngine(engine)) throw new BoundaryError("speech")
+  const { speaker } = speechEngines[engine]
+  if (speaker !== "service") return local("speech", speaker === "command" ? "custom" : "local")
   const { host, hostname } = addressOf(tts?.openaiSpeech?.baseUrl)
   const runsOn = LOOPBACK.includes(hostname) ? "local" : "cloud"
   return { stage: "speech", kind: "service", runsOn, recipient: host, dataSent: "storyboard" }

@@ -1,5 +1,6 @@
 // The frame: which view is shown, what the edition hides, and the interface language.
 import type { BooleanCapabilityKey } from "../contracts/channel.ts"
+import { editionHasEngine, speechEngineIds, speechEngines } from "../contracts/speech-engines.ts"
 import { byId } from "./common/elements.ts"
 import { jsonPost } from "./common/page-api.ts"
 import { toast } from "./common/toast.ts"
@@ -10,16 +11,6 @@ const { t } = i18n
 const SECTIONS = { create: "createView", project: "projectView", library: "libraryView", assets: "assetsView" }
 export type ViewName = keyof typeof SECTIONS
 
-const ENGINE_NEEDS = new Map<unknown, BooleanCapabilityKey>([
-  ["mlx-qwen", "optionalExecutables"],
-  ["custom-command", "customCommandTts"],
-  ["sherpa-kokoro", "modelDownloads"],
-  ["system", "systemTts"],
-])
-const CAPABILITY_NEEDS = new Map<unknown, BooleanCapabilityKey>([
-  ["mlx-voice", "optionalExecutables"],
-  ["kokoro-voice", "modelDownloads"],
-])
 /** Stands where the count's own element goes: no translation holds it. */
 const COUNT_MARK = "\uE000"
 
@@ -75,8 +66,9 @@ export function applyChannelVisibility(): void {
 }
 
 export function canOpenErrorCapabilities(error?: { engine?: unknown; capabilityId?: unknown } | null): boolean {
-  const needed = ENGINE_NEEDS.get(error?.engine) ?? CAPABILITY_NEEDS.get(error?.capabilityId)
-  return !needed || channelAllows(needed)
+  const named = speechEngineIds.find(id => id === error?.engine)
+  const engine = named ?? speechEngineIds.find(id => speechEngines[id].capabilityId === error?.capabilityId)
+  return !engine || editionHasEngine(engine, channelAllows)
 }
 
 export function setupUiLanguage(): void {

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { failure } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
 import { fieldsOf } from "../../contracts/values.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { sha256OfFile } from "../../service/base/disk/digest.ts"
 import { isSameStamp } from "../../service/base/disk/file-stamp.ts"
 import { currentProject, followsProject } from "../../service/opening/current-project.ts"
@@ -19,11 +20,11 @@ export async function currentPicture(id: string): Promise<JobRecord> {
   if (timedOut) throw failure("JOB_BUSY")
   const isPlayable = job.status === "compiled" || job.status === "done"
   if (isPlayable && followsProject(job)) return (await currentProject(id, PATIENCE_MS)).job
-  const isOwn = !job.sourceVideo && !job.sourceHtml && !job.externalSource
-  const isBehind = isOwn ? await wasEdited(jobPath(id)) : await wasOverwritten(job)
+  const kind = workKind(job)
+  const isBehind = kind === "own" ? await wasEdited(jobPath(id)) : await wasOverwritten(job)
   if (isPlayable && !isBehind) return job
   // Also after a rebuild or an export that was killed. A page is never compiled.
-  if (!job.sourceHtml) return runProduction(id, { compileOnly: true })
+  if (kind !== "external-html") return runProduction(id, { compileOnly: true })
   // The sentence of what went wrong says more to a reader than that it can't be played.
   const { errorKey = "JOB_UNPLAYABLE", params } = fieldsOf(job.errorDetail)
   const reason = String(job.error || job.stage)

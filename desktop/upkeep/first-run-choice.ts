@@ -1,5 +1,12 @@
 // What a choice of the first run needs of this edition and machine, and the settings that it comes to.
-import type { BooleanCapabilityKey, ChannelCapabilities } from "../../contracts/channel.ts"
+import type { ChannelCapabilities } from "../../contracts/channel.ts"
+import {
+  editionHasEngine,
+  engineSetting,
+  isSpeechEngine,
+  type SpeechEngineId,
+  speechEngines,
+} from "../../contracts/speech-engines.ts"
 import type { Fields } from "../../contracts/values.ts"
 
 export type SystemVoice = { name: string; locale: string }
@@ -22,27 +29,21 @@ export interface Voices {
 }
 
 const MODES = ["codex-cli", "claude-cli", "gemini-cli", "mcp", "openai-compatible"]
-const ENGINE_NEEDS = new Map<string, BooleanCapabilityKey | null>([
-  ["subtitles", null],
-  ["openai-speech", null],
-  ["custom-command", "customCommandTts"],
-  ["mlx-qwen", "optionalExecutables"],
-  ["system", "systemTts"],
-  ["sherpa-kokoro", "modelDownloads"],
-])
-const KOKORO_VOICE = "kokoro_zm_010"
+/** The choice of a film without narration. */
+const SUBTITLES = "subtitles"
 
 export const isLanguage = (language: unknown) => language === "zh" || language === "en"
 export const isAgentTool = (name: string) => name.endsWith("-cli")
 
+const isEngine = (engine: string) => engine === SUBTITLES || isSpeechEngine(engine)
+
 export function isWholeChoice(request: Fields): request is Choice {
   const { mode, engine, boundaryAccepted, language } = request as Choice
-  return MODES.includes(mode) && ENGINE_NEEDS.has(engine) && boundaryAccepted === true && isLanguage(language)
+  return MODES.includes(mode) && isEngine(engine) && boundaryAccepted === true && isLanguage(language)
 }
 
 export function engineAllowed(engine: string, capabilities: ChannelCapabilities): boolean {
-  const need = ENGINE_NEEDS.get(engine)
-  return need === null || (need !== undefined && capabilities[need])
+  return isSpeechEngine(engine) ? editionHasEngine(engine, need => capabilities[need]) : engine === SUBTITLES
 }
 
 function modeAllowed(mode: string, { agentCli, mcp, apiKeyLlm, apiKeyLlmUi }: ChannelCapabilities): boolean {
@@ -64,19 +65,19 @@ async function voiceOf({ engine, language }: Choice, { engines, settings }: Offe
     if (!voice) throw new Error("VOICE_UNAVAILABLE")
     return voice.name
   }
-  if (engine !== "mlx-qwen" && engine !== "sherpa-kokoro") return settings.voice
+  if (!isSpeechEngine(engine) || speechEngines[engine].speaker !== "model") return settings.voice
   if (!engines.some(({ name, available }) => name === engine && available)) throw new Error("VOICE_UNAVAILABLE")
-  return engine === "mlx-qwen" ? voices.localVoice() : KOKORO_VOICE
+  return speechEngines[engine].defaultVoice?.zh ?? voices.localVoice()
 }
 
-function speechSettings({ engine, openaiSpeech, customCommand }: Fields, current: Fields = {}): Fields {
+function speechSettings(engine: SpeechEngineId, request: Choice, current: Fields = {}): Fields {
   const { engine: _engine, provider: _provider, ...kept } = current
+  const { configuration } = speechEngines[engine]
   return {
     ...kept,
     fallback: true,
-    ...(engine === "sherpa-kokoro" ? { provider: engine } : { engine }),
-    ...(engine === "openai-speech" && { openaiSpeech }),
-    ...(engine === "custom-command" && { customCommand }),
+    ...engineSetting(engine),
+    ...(configuration && { [configuration]: request[configuration] }),
   }
 }
 
@@ -96,9 +97,9 @@ export async function settingsOfChoice(request: Choice, offer: Offer, voices: Vo
   if (!hasAgent(mode, offer)) throw new Error("AGENT_UNAVAILABLE")
   const llm = draftingSettings(request, settings.llm)
   return {
-    narration: engine !== "subtitles",
+    narration: engine !== SUBTITLES,
     voice: await voiceOf(request, offer, voices),
-    ...(engine !== "subtitles" && { tts: speechSettings(request, settings.tts) }),
+    ...(isSpeechEngine(engine) && { tts: speechSettings(engine, request, settings.tts) }),
     ...(uiLanguage !== undefined && { uiLanguage }),
     ...(llm && { llm }),
   }

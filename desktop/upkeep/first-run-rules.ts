@@ -1,5 +1,6 @@
 // Which requests could send something of the user's off the machine, and so wait for the first run.
 import type { JobRecord } from "../../contracts/job.ts"
+import { isLocalEngine, isSpeechEngine, requestedEngine } from "../../contracts/speech-engines.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 import { workbenchRerun } from "../../service/api/routes/work-routes.ts"
 import type { BridgeInput } from "../pages/job-bridge.ts"
@@ -25,7 +26,7 @@ function recordOf(value: unknown): Fields {
   }
 }
 
-const engineOf = ({ tts }: Fields) => (isRecord(tts) ? (tts.engine ?? tts.provider) : undefined)
+const engineOf = ({ tts }: Fields) => (isRecord(tts) ? requestedEngine({ tts }) : undefined)
 
 export async function needsFirstRun(route: string, input: BridgeInput, sources: SettingsSources): Promise<boolean> {
   if (CREATING.includes(route)) return true
@@ -38,7 +39,7 @@ export async function needsFirstRun(route: string, input: BridgeInput, sources: 
   const patch = route === SETTINGS ? body : recordOf(body.settings)
   const { narration, review } = { ...base, ...patch }
   const engine = engineOf(patch) ?? engineOf(base)
-  const speaksElsewhere = narration !== false && (engine === "openai-speech" || engine === "custom-command")
+  const speaksElsewhere = narration !== false && isSpeechEngine(engine) && !isLocalEngine(engine)
   return speaksElsewhere || (Boolean(review) && review !== "off") || (route === SETTINGS && "llm" in patch)
 }
 

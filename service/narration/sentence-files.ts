@@ -3,6 +3,7 @@
 import { rename, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { failure } from "../../contracts/failure.ts"
+import { isLocalEngine } from "../../contracts/speech-engines.ts"
 import { probe, run, writeJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { voiceCacheDir } from "../base/disk/paths.ts"
@@ -22,7 +23,7 @@ export const sentenceFile = (sentence: RoutedSentence) => fileAt(sentence.speech
 /** Speech that takes long or costs money is also kept at its own pace: another speech rate needs no new one. */
 const baseFile = (sentence: RoutedSentence) => fileAt("own pace", sentence, ".base.wav")
 const keepsBase = ({ engine, provider }: RoutedSentence) =>
-  engine === "mlx-qwen" || (["custom-command", "openai-speech"].includes(engine) && provider.applyRate === true)
+  engine === "mlx-qwen" || (!isLocalEngine(engine) && provider.applyRate === true)
 
 export async function voiceSentence(sentence: RoutedSentence): Promise<void> {
   const { provider, text, voice, language, speechRate } = sentence

@@ -1,11 +1,12 @@
 // Who speaks a sentence, and under which name its speech is kept.
 import { refusal } from "../../contracts/failure.ts"
+import { editionHasEngine, requestedEngine, type SpeechEngineId } from "../../contracts/speech-engines.ts"
 import { can } from "../base/channel.ts"
 import { contentFingerprint } from "../base/common.ts"
 import { mlxVoiceReady } from "../models/voice-environment.ts"
 import { customCommandCacheIdentity } from "../providers/speech/custom-command.ts"
 import { mlxQwenCacheIdentity } from "../providers/speech/mlx-qwen.ts"
-import { getTtsProvider, requestedEngine, resolveTtsSelection, speakingWith } from "../providers/speech/selection.ts"
+import { getTtsProvider, resolveTtsSelection, speakingWith } from "../providers/speech/selection.ts"
 import {
   detectSentenceLanguage,
   pickVoiceForSentence,
@@ -17,11 +18,11 @@ import type { SpeechSettings, TtsIdentity, TtsProvider } from "../providers/spee
 import { withZhPronunciation } from "./pronunciation.ts"
 
 /** Those whose recordings can come with a work. */
-export const SEED_ENGINES: readonly string[] = ["mlx-qwen", "custom-command"]
+export const SEED_ENGINES: readonly string[] = ["mlx-qwen", "custom-command"] satisfies SpeechEngineId[]
 
 /** The command of a recording is somebody else's: it names the recording and is never run. */
 export const seedEngineRunnable = (engine: string | undefined): boolean =>
-  engine === "mlx-qwen" && can("optionalExecutables") && mlxVoiceReady()
+  engine === "mlx-qwen" && editionHasEngine(engine, can) && mlxVoiceReady()
 
 export type RoutedProvider = TtsIdentity &
   Pick<TtsProvider, "synthesizeOne"> &

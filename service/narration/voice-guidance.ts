@@ -4,6 +4,7 @@ import type { FilmReport } from "../../contracts/job-reports.ts"
 import { configFile } from "../base/disk/paths.ts"
 import { inspectSpeechService } from "../providers/speech/openai-speech.ts"
 import type { SpeechSettings } from "../providers/speech/types.ts"
+import { externalVersionJob } from "../workspace/versions/versions.ts"
 
 /** How to choose among the voices, for those who write storyboards. */
 export const VOICE_GUIDANCE: string = JSON.parse(readFileSync(configFile("authoring-copy.json"), "utf8")).voiceGuidance
@@ -20,8 +21,7 @@ export const SYSTEM_VOICE_WARNING = {
 
 /** What has really spoken counts before what was chosen: recordings and fallbacks can differ from the choice. */
 export function systemVoiceWarning(job: JobRecord, report: Pick<FilmReport, "tts"> | null, selected: string) {
-  const isOutside = job.kind === "video-file" || job.kind?.startsWith("external-") || job.externalSource || job.external
-  if (job.settings?.narration === false || isOutside) return null
+  if (job.settings?.narration === false || externalVersionJob(job)) return null
   const used = report?.tts?.enginesUsed
   const isSystem = Array.isArray(used) ? used.includes("system") : !job.narrationSeed && selected === "system"
   return isSystem ? SYSTEM_VOICE_WARNING : null

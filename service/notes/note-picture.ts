@@ -3,17 +3,16 @@ import { join } from "node:path"
 import { refusal } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { filmIndex, type WorkFiles, workFiles } from "./work-files.ts"
 
-const isHtmlWork = (job: Partial<JobRecord> | null) => job?.kind === "external-html" && Boolean(job.sourceHtml)
-
 /** The picture that notes are pinned to. An HTML work has no render model of its own: it is one scene. */
 export async function reviewProject(folder: string, files = workFiles(folder)): Promise<any> {
   const job = await files.optional<JobRecord>("job.json")
-  if (job?.sourceHtml && isHtmlWork(job)) {
+  if (job?.sourceHtml) {
     const { fps, width, height, durationSeconds } = job.sourceHtml
     const durationInFrames = Math.ceil(durationSeconds * fps)
     const scene = { id: "html", title: job.title, durationInFrames, sentences: [], captions: [] }
@@ -28,7 +27,9 @@ export async function reviewProject(folder: string, files = workFiles(folder)): 
 
 export async function reviewTimeline(jobId: string, files = workFiles(jobPath(jobId))): Promise<TimelineIndex> {
   const project = await reviewProject(files.folder, files)
-  return isHtmlWork(await files.optional("job.json")) ? loadTimelineIndex(files.folder, project) : filmIndex(files)
+  return workKind(await files.optional<JobRecord>("job.json")) === "external-html"
+    ? loadTimelineIndex(files.folder, project)
+    : filmIndex(files)
 }
 
 /** Identifies the picture that the work in this folder shows now. */
@@ -38,7 +39,7 @@ export function currentRender(folder: string, files = workFiles(folder)): Promis
 
 async function fingerprint(files: WorkFiles): Promise<string> {
   const job = await files.optional<JobRecord>("job.json")
-  if (job && isHtmlWork(job)) return `html:${sha256(JSON.stringify(job.sourceHtml))}`
+  if (workKind(job) === "external-html") return `html:${sha256(JSON.stringify(job?.sourceHtml))}`
   if (job?.status !== "compiled") {
     const generatedAt = (await files.optional("report.json"))?.generatedAt
     if (generatedAt && typeof generatedAt === "string") return generatedAt

@@ -4,6 +4,7 @@ import { readdir } from "node:fs/promises"
 import { dirname, isAbsolute, join, resolve, sep } from "node:path"
 import { type ChokidarOptions, watch as watchFiles } from "chokidar"
 import { isRecord } from "../../contracts/values.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { readJson } from "../base/common.ts"
 import type { FolderWatch } from "../base/disk/folder-watch.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
@@ -30,7 +31,7 @@ export async function reviewSidecarPath(root: string, jobId: string): Promise<st
   if (!job || job.hidden) return null
   const location = await readReviewLocation(jobId).catch(() => null)
   if (location?.path) return resolve(location.path)
-  return job.externalSource || job.sourceVideo || job.sourceHtml ? destination.file : null
+  return workKind(job) === "own" ? null : destination.file
 }
 
 export function createReviewSidecarWatch({

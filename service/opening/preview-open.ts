@@ -3,6 +3,7 @@ import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { failure } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/job.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { withRecoverableFileLock } from "../base/disk/file-lock.ts"
 import { dataDir, jobsDir } from "../base/disk/paths.ts"
@@ -100,6 +101,7 @@ async function createWork({ path, kind, entry }: PreviewSource, steps: Partial<I
 function kindOf(job: JobRecord): Pick<OpenedPreview, "kind" | "composition" | "compositions"> {
   const { externalSource, externalCompositions: compositions = [] } = job
   const chosen = externalSource?.kind === "remotion" && { composition: externalSource.composition, compositions }
-  if (job.kind === "external-html") return { kind: "html", ...chosen }
-  return { kind: job.sourceVideo ? "video" : "remotion", ...chosen }
+  const kind = workKind(job)
+  if (kind === "external-html") return { kind: "html", ...chosen }
+  return { kind: kind === "video-file" ? "video" : "remotion", ...chosen }
 }

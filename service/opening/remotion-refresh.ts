@@ -12,6 +12,7 @@ import { type ProductionCollaborators, produce } from "../production/pipeline.ts
 import { scheduleJobVerification } from "../tasks/job-verification.ts"
 import { isActive } from "../workspace/jobs/job-record.ts"
 import { getJob, jobPath, mutateJob, patchJob } from "../workspace/jobs/job-store.ts"
+import { followsProject } from "./current-project.ts"
 import { withoutFailedHash } from "./refresh-warning.ts"
 
 const OPERATIONS = { getJob, patchJob, jobPath, produce, exclusive, isBusy }
@@ -41,8 +42,7 @@ const PASSING = new Set<unknown>([
   ...["EACCES", "EPERM", "ENOENT", "ENOTDIR"],
 ])
 
-const follows = ({ externalSource, status }: JobRecord) =>
-  externalSource?.kind === "remotion" && externalSource.mode !== "copied" && !isActive(status)
+const follows = (job: JobRecord) => followsProject(job) && !isActive(job.status)
 
 /** Null when nothing was rebuilt, or the build failed. */
 export async function refreshExternalRemotion(

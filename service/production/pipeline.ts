@@ -12,6 +12,7 @@ import type { VideoProject } from "../../contracts/project.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
 import { budgetWarnings, withoutBudgetWarnings } from "../../contracts/storyboard-lengths.ts"
 import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { readJson, writeJson } from "../base/common.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
@@ -95,7 +96,7 @@ export async function produce(
     await completeBriefsForJob(id)
     return job
   }
-  return found?.sourceVideo ? withVideoLock(id, run) : run()
+  return workKind(found) === "video-file" ? withVideoLock(id, run) : run()
 }
 
 type Run = {
@@ -120,7 +121,8 @@ async function runProduction(
   previewTrace("pipeline:start", { id })
 
   const found = await getJob(id)
-  if (found.sourceVideo) {
+  const isVideo = workKind(found) === "video-file"
+  if (isVideo) {
     await prepareVideoSource(found, options)
     // Such a work is its video: there is nothing more to compile.
     if (compileOnly && !storyboardOnly) return readStoredJob(id)
@@ -134,7 +136,7 @@ async function runProduction(
   await progress.plan(settings)
 
   const run: Run = { id, jobDir: jobPath(id), options, collaborators, progress, compilationToken }
-  const story = await (fromStoryboard || job.sourceVideo ? readStory : writeStory)(run, job, settings)
+  const story = await (fromStoryboard || isVideo ? readStory : writeStory)(run, job, settings)
   if (storyboardOnly) {
     return patchJob(id, { status: "storyboard", stage: stageText("storyboardReady"), progress: 100, error: null })
   }

@@ -1,10 +1,10 @@
 // Before a work with recorded narration is compiled: can its sentences still all be heard in one voice?
 import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
+import { requestedEngine } from "../../contracts/speech-engines.ts"
 import { readJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { seededNarrationEditNotice, seededNarrationRevoiceSettings } from "../narration/seeds/seeded-edits.ts"
-import { requestedEngine } from "../providers/speech/selection.ts"
 import { migrateStoryboard } from "../scenes/board/storyboard-migration.ts"
 import { jobPath, patchJob } from "../workspace/jobs/job-store.ts"
 import { validateSettings } from "../workspace/settings/settings-store.ts"

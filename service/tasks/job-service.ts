@@ -3,6 +3,7 @@
 import { refusal, sentenceOf, sourceSentence } from "../../contracts/failure.ts"
 import type { JobRecord, TaskKind } from "../../contracts/job.ts"
 import { fieldsOf } from "../../contracts/values.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { messageOf } from "../base/common.ts"
 import { requestsFile } from "../base/disk/paths.ts"
 import { environmentFailure } from "../base/messages/environment-errors.ts"
@@ -209,7 +210,7 @@ export function createJobService(dependencies: Partial<JobServiceDependencies> =
   async function stateBeforeExport({ id, options }: Entry): Promise<JobPatch | undefined> {
     if (options.compileOnly || options.storyboardOnly) return undefined
     const job = await service.getJob(id).catch(() => undefined)
-    if (!job?.sourceVideo || job.status === "queued" || job.status === "running") return undefined
+    if (!job || workKind(job) !== "video-file" || job.status === "queued" || job.status === "running") return undefined
     return Object.fromEntries(RESTORED_FIELDS.map(field => [field, job[field] ?? null]))
   }
 

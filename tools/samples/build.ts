@@ -2,6 +2,7 @@
 import { copyFile, mkdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { JobRecord } from "../../contracts/job.ts"
+import { isLocalEngine, requestedEngine } from "../../contracts/speech-engines.ts"
 import type { Storyboard } from "../../contracts/storyboard.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
 import { messageOf, readJson, writeJson } from "../../service/base/common.ts"
@@ -34,7 +35,6 @@ import {
 
 export { assertCachePath, buildProfiles, inputHash, isDefaultSampleSettings, sampleIds, validateId }
 
-const LOCAL_ENGINES = ["system", "mlx-qwen", "sherpa-kokoro"]
 const COLLECTED = ["preview.mp4", "project.json", "report.json", "job.json", "captions.srt", "evidence.md"]
 const PRODUCTION_USAGE = {
   storyboard: "authored in assistant conversation; per-video tokens unavailable",
@@ -122,12 +122,7 @@ async function readInputs(id: string, folder: string, profile: Profile) {
   const { ok, errors } = validateStoryboardDetailed(board, source, { ...settings, ...implied })
   if (!ok) throw new Error(`${id}: ${JSON.stringify(errors)}`)
   const { narration, musicFile, tts } = settings
-  if (
-    !narration ||
-    musicFile ||
-    !LOCAL_ENGINES.includes(tts?.engine ?? tts?.provider ?? "") ||
-    tts?.fallback !== false
-  ) {
+  if (!narration || musicFile || !isLocalEngine(requestedEngine({ tts })) || tts?.fallback !== false) {
     throw new Error("Samples require explicit local narration, no music and no fallback")
   }
   return { source, board: board as Storyboard, settings, implied }

@@ -1,5 +1,5 @@
 // A request as for HTTP, carried by the desktop window's page bridge.
-import type { BridgeMethod, BridgeRequest, PageBridge } from "../../contracts/routes.ts"
+import { type BridgeRequest, findRoute, type PageBridge, type Route } from "../../contracts/routes.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 
 export interface ApiOptions {
@@ -17,30 +17,31 @@ export interface FirstRunGate {
   savedSettings(): { llm?: unknown; tts?: unknown; voice?: unknown } | undefined
 }
 
-const CREATING = /^\/api\/(jobs(\/batch|\/text)?|videos\/open|storyboards\/import|describe(\/[^/]+\/repair)?)$/
-const STREAMING = /^\/api\/llm\/(login|install)$/
-const BY_NAME: [RegExp, string, string][] = [
-  [/^\/api\/jobs\/([^/]+)\/review\/([^/]+)$/, "POST /api/jobs/:id/review/:noteId", "noteId"],
-  [/^\/api\/jobs\/([^/]+)\/versions\/([^/]+)\/restore$/, "POST /api/jobs/:id/versions/:versionId/restore", "versionId"],
-]
+/** What is told on the way, by the type of its events. */
+const STREAMS = new Map([
+  ["POST /api/llm/login", "login"],
+  ["POST /api/llm/install", "install"],
+])
 
 const aborted = () => new DOMException("The request was aborted", "AbortError")
 
 export async function bridgeFetch(bridge: PageBridge, url: string, options: ApiOptions, gate?: FirstRunGate) {
   const { signal } = options
   const method = (options.method ?? "GET").toUpperCase()
-  const [path] = url.split("?")
-  const request = { url, method, body: await recordOf(options.body), ...(method === "POST" && namedRoute(path)) }
-  const group = groupOf(path, method)
+  const row = findRoute({ url, method })
+  // What no row serves, the bridge refuses.
+  const { route = "", params = {}, method: group = "settings" } = row ?? {}
+  const isNamed = Object.keys(params).length > 1
+  const request = { url, method, body: await recordOf(options.body), ...(isNamed && { route, params }) }
   if (signal?.aborted) throw aborted()
-  const stream = method === "POST" && STREAMING.exec(path)?.[1]
+  const stream = STREAMS.get(route)
   if (stream)
     return streamed(bridge, stream, { ...request, requestId: options.requestId ?? crypto.randomUUID() }, signal)
 
   let answer = await bridge[group](request)
   if (answer.body?.code === "FIRST_RUN_REQUIRED" && (await gate?.complete())) {
     if (signal?.aborted) throw aborted()
-    answer = await bridge[group]({ ...request, body: afterSetup(request.body, path, group, gate?.savedSettings()) })
+    answer = await bridge[group]({ ...request, body: afterSetup(request.body, row, gate?.savedSettings()) })
   }
   if (signal?.aborted) throw aborted()
   const headers = { "Content-Type": "application/json" }
@@ -61,29 +62,12 @@ async function recordOf(body: ApiOptions["body"]): Promise<unknown> {
   return Object.fromEntries(fields)
 }
 
-function namedRoute(path: string): BridgeRequest {
-  for (const [pattern, route, second] of BY_NAME) {
-    const [id, value] = pattern.exec(path)?.slice(1).map(decodeURIComponent) ?? []
-    if (id) return { route, params: { id, [second]: value } }
-  }
-  return {}
-}
-
-function groupOf(path: string, method: string): BridgeMethod {
-  if (path === "/api/state") return "listJobs"
-  if (path === "/api/voices") return "voices"
-  if (method === "GET" && /^\/api\/jobs\/[^/]+$/.test(path)) return "getJob"
-  if (method === "POST" && CREATING.test(path)) return "createJob"
-  if (/\/jobs\/[^/]+\/(cancel|storyboard\/stop)$/.test(path)) return "cancel"
-  return /\/jobs\/[^/]+\/(render|retry|storyboard|live\/export)$/.test(path) ? "render" : "settings"
-}
-
 /** What was chosen in the setup wins over what was chosen before it, for new works and the drafting provider only. */
-function afterSetup(body: unknown, path: string, group: BridgeMethod, saved?: Fields): unknown {
+function afterSetup(body: unknown, row?: Route, saved?: Fields): unknown {
   if (!isRecord(body) || !saved) return body
   const { llm, tts, voice } = structuredClone(saved)
-  if (path === "/api/settings" && body.llm && llm) return { ...body, llm }
-  if (group !== "createJob" || !body.settings) return body
+  if (row?.route === "POST /api/settings" && body.llm && llm) return { ...body, llm }
+  if (row?.method !== "createJob" || !body.settings) return body
   const isText = typeof body.settings === "string"
   const settings = { ...(isText ? JSON.parse(body.settings as string) : body.settings), llm, tts, voice }
   return { ...body, settings: isText ? JSON.stringify(settings) : settings }

@@ -1,4 +1,5 @@
 // What the player says about the voice that it plays, or cannot play yet.
+import { REVOICING_ENGINES, requestedEngine } from "../../contracts/speech-engines.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 import { byId, element, whileDisabled } from "../common/elements.ts"
 import { formatDate, formatNumber, t } from "../text/i18n.ts"
@@ -20,10 +21,12 @@ export function sampleNarrationNoticeText<Notice>(notice: Notice): Notice | stri
   return lines ? t("live.seedVoicePending", { count: Number(lines), lines: formatNumber(Number(lines)) }) : notice
 }
 
+const isRevoicing = (engine: string | undefined): engine is (typeof REVOICING_ENGINES)[number] =>
+  REVOICING_ENGINES.some(id => id === engine)
+
 /** A work that was voiced anew keeps the record of its seed, but no longer plays it. */
 function playedSeed({ narrationSeed, settings }: LiveWork) {
-  const engine = settings?.tts?.engine ?? settings?.tts?.provider
-  return engine === "system" || engine === "sherpa-kokoro" ? undefined : narrationSeed
+  return isRevoicing(requestedEngine(settings ?? {})) ? undefined : narrationSeed
 }
 
 function noteText({ job, info, options }: LiveHost): string {
@@ -96,8 +99,8 @@ function revoicing({ job }: LiveHost): Revoicing | undefined {
   for (const { tool, arguments: given } of job.narrationNextActions ?? []) {
     const settings = given?.settings
     if (tool !== "make_video" || given?.jobId !== job.id || !isRecord(settings) || !isRecord(settings.tts)) continue
-    const engine = settings.tts.engine ?? settings.tts.provider
-    if (engine !== "system" && engine !== "sherpa-kokoro") continue
+    const engine = requestedEngine({ tts: settings.tts })
+    if (!isRevoicing(engine)) continue
     return { engine, fallback: settings.tts.fallback, narration: settings.narration, voice: settings.voice }
   }
 }

@@ -1,5 +1,6 @@
 // Starting an export and telling of its end. An export is advised on, never refused.
 import type { VideoSettings } from "../../contracts/settings.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { byId, showText } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { report, toast } from "../common/toast.ts"
@@ -62,7 +63,7 @@ function lastUsedSystemVoice({ compilationReport, report }: OpenWork): boolean {
 
 export function renderExportVoiceWarning({ job, activeSettings: settings, draft, dirty }: WorkSession): void {
   const audible = settings.narration !== false && settings.voiceMuted !== true
-  const narrated = audible && draft && !draft.soundtrack && !job.externalSource
+  const narrated = audible && draft && !draft.soundtrack && workKind(job) === "own"
   const systemVoice = narrated && (inferredTtsEngine(settings) === "system" || (!dirty && lastUsedSystemVoice(job)))
   byId("exportSystemVoiceWarning").hidden = !systemVoice
 }

@@ -2,6 +2,7 @@
 import assert from "node:assert/strict"
 import { after, before, test } from "node:test"
 import { CHANNEL_CAPABILITIES } from "../../contracts/channel.ts"
+import { speechEngineIds } from "../../contracts/speech-engines.ts"
 import { SMALL } from "../../service/agents/mcp/agent.fixture.ts"
 import { compiledWork, installStandIns, until } from "../../service/agents/runs/stand-in.fixture.ts"
 import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"
@@ -58,8 +59,12 @@ test("an untouched form saves nothing; a refused one keeps what was typed", asyn
   assert.deepEqual([width, aspectPreset, brandOutroCustom, tts], [1080, "9:16", brand, undefined])
 })
 
-test("each engine remembers its voice, and a command is checked before it is sent", async () => {
+test("each engine can be chosen and remembers its voice; a command is checked before it is sent", async () => {
   const engine = control('tts-setting="engine"')
+  const offered = await engine
+    .locator("option")
+    .evaluateAll(options => options.map(option => option.getAttribute("value")))
+  assert.deepEqual(offered.sort(), [...speechEngineIds].sort())
   await engine.selectOption("system")
   const [voice] = await control('setting="voice"').selectOption({ index: 1 })
   await engine.selectOption("sherpa-kokoro")

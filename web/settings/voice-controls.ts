@@ -1,5 +1,6 @@
 // The speech engine and its voices in a settings form.
 import type { VideoSettings } from "../../contracts/settings.ts"
+import { isLocalEngine, isSpeechEngine, type SpeechEngineId, speechEngines } from "../../contracts/speech-engines.ts"
 import { showText } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { catalogVoiceLabel, catalogVoiceLanguage } from "../text/catalog-text.ts"
@@ -8,15 +9,13 @@ import { updateVoicePreview } from "./form/form-outputs.ts"
 import { part, type SettingsForm, selectValue, setting, ttsSetting } from "./form/form-parts.ts"
 import { offers, type Readiness, type TtsEngine, type Voice } from "./offers.ts"
 
-export const NEURAL_CAPABILITY: Record<string, string> = { "mlx-qwen": "mlx-voice", "sherpa-kokoro": "kokoro-voice" }
-const WITH_PRESETS = ["mlx-qwen", "system", "sherpa-kokoro"]
-const ENGINE_NOTES = new Map([
-  ["mlx-qwen", "app.settingsQwenVoiceNote"],
-  ["sherpa-kokoro", "app.settingsKokoroVoiceNote"],
-  ["openai-speech", "app.settingsOwnVoiceServiceNote"],
-  ["custom-command", "app.settingsOwnVoiceProgramNote"],
-  ["system", "app.settingsSystemVoiceNote"],
-])
+const ENGINE_NOTES: Record<SpeechEngineId, string> = {
+  "mlx-qwen": "app.settingsQwenVoiceNote",
+  "sherpa-kokoro": "app.settingsKokoroVoiceNote",
+  "openai-speech": "app.settingsOwnVoiceServiceNote",
+  "custom-command": "app.settingsOwnVoiceProgramNote",
+  system: "app.settingsSystemVoiceNote",
+}
 const LOOPBACK = ["localhost", "127.0.0.1", "[::1]"]
 
 const isCloneName = (name = "") => name.startsWith("clone-")
@@ -24,28 +23,31 @@ const groupOf = (engine: string) => offers.ttsEngines.find(({ id }) => id === en
 
 export function groupTtsVoices(catalog: readonly Voice[]): TtsEngine[] {
   const presets = catalog.filter(({ kind, name }) => kind !== "clone" && !isCloneName(name))
-  return [...ENGINE_NOTES.keys()].map(id => ({
-    id,
-    location: t(id === "openai-speech" ? "app.settingsLocalOrCloud" : "common.local"),
-    requiresKey: id === "openai-speech" && "optional",
-    voices: presets
-      .filter(({ engine = "system" }) => engine === id && WITH_PRESETS.includes(id))
-      .map(voice => ({ ...voice, engine: id })),
-  }))
+  return (Object.keys(ENGINE_NOTES) as SpeechEngineId[]).map(id => {
+    const isService = speechEngines[id].speaker === "service"
+    return {
+      id,
+      location: t(isService ? "app.settingsLocalOrCloud" : "common.local"),
+      requiresKey: isService && "optional",
+      voices: presets
+        .filter(({ engine = "system" }) => engine === id && isLocalEngine(id))
+        .map(voice => ({ ...voice, engine: id })),
+    }
+  })
 }
 
 /** The speech engine that these settings will use. */
 export function inferredTtsEngine({ tts, voice }: Partial<VideoSettings>): string {
   if (tts?.engine) return tts.engine
-  if (tts?.provider && WITH_PRESETS.includes(tts.provider)) return tts.provider
+  if (isLocalEngine(tts?.provider)) return tts.provider
   return offers.voices.find(({ name, engine }) => name === voice && engine !== "system")?.engine ?? "system"
 }
 
 /** The fallback changes nothing here: it covers a failed synthesis, never an engine that isn't installed. */
 export function ttsTierNote(engine: string, _fallback: boolean, readiness: ReadonlyMap<string, Readiness>): string {
-  const key = ENGINE_NOTES.get(engine)
-  const own = key ? t(key) : ""
-  const { status, sizeBytes } = readiness.get(NEURAL_CAPABILITY[engine]) ?? {}
+  if (!isSpeechEngine(engine)) return ""
+  const own = t(ENGINE_NOTES[engine])
+  const { status, sizeBytes } = readiness.get(speechEngines[engine].capabilityId) ?? {}
   if (!status) return own
   if (status === "installed") return joinSentences(own, t("app.settingsVoiceReady"))
   const isUnsupported = status === "unsupported"
@@ -82,7 +84,7 @@ export function updateTtsEngineNote(form: SettingsForm): void {
 export function updateTtsControls(form: SettingsForm, initialVoice?: string): void {
   const engine = ttsSetting(form, "engine").value
   const select = setting(form, "voice")
-  const hasPresets = WITH_PRESETS.includes(engine)
+  const hasPresets = isLocalEngine(engine)
   const shown = form.dataset.ttsCurrentEngine
   const memory = (form.ttsVoices ??= {})
   if (shown && select.value) memory[shown] = select.value

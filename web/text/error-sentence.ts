@@ -1,17 +1,18 @@
 // One sentence in the reader's language for a failure, chosen by its code. The service's own text is never shown.
 import { findingKeys, foreignWords } from "../../contracts/foreign-words.ts"
+import { isSpeechEngine, type SpeechEngineId } from "../../contracts/speech-engines.ts"
 import { type Fields, fieldsOf } from "../../contracts/values.ts"
 import { catalogChannelError, catalogText } from "./catalog-text.ts"
 import { currentLocale, sourceTexts, t } from "./i18n.ts"
 
 const source = sourceTexts.errors
-const ENGINE_NAMES = new Map([
-  ["mlx-qwen", "voiceQwen"],
-  ["sherpa-kokoro", "voiceKokoro"],
-  ["system", "voiceSystem"],
-  ["custom-command", "voiceCustom"],
-  ["openai-speech", "voiceService"],
-])
+const ENGINE_NAMES: Record<SpeechEngineId, string> = {
+  "mlx-qwen": "voiceQwen",
+  "sherpa-kokoro": "voiceKokoro",
+  system: "voiceSystem",
+  "custom-command": "voiceCustom",
+  "openai-speech": "voiceService",
+}
 const COMPONENTS = ["componentProbe", "componentMedia", "componentPdf", "componentPython", "voiceSystem"]
 const GENERIC_CODES = [
   "INVALID_REQUEST",
@@ -101,7 +102,7 @@ function sentenceCode(body: Fields): string {
 
 function namesIn(code: string, { engine, component }: Fields): Fields {
   if (code === "VOICE_ENGINE_UNAVAILABLE") {
-    return { name: t(`errors.${ENGINE_NAMES.get(String(engine)) ?? "voiceSelected"}`) }
+    return { name: t(`errors.${isSpeechEngine(engine) ? ENGINE_NAMES[engine] : "voiceSelected"}`) }
   }
   if (code !== "LOCAL_COMPONENT_UNAVAILABLE") return {}
   // The page's own `environmentFailure` names the component in the reader's language already.

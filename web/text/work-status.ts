@@ -1,5 +1,6 @@
 // How a work's state reads, the same in its header, in the sidebar and in the task dock.
 import type { JobRecord } from "../../contracts/job.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { workInterruptionLabels } from "../../contracts/work-status.ts"
 import { canTryAgain, localizedStage } from "./error-text.ts"
 import { formatNumber, t } from "./i18n.ts"
@@ -82,8 +83,9 @@ export function queuedWorkLabel(work: Work, state: { queued?: readonly string[];
   return count ? t("status.queuedAhead", { count }) : t("status.startProduction")
 }
 
-export function htmlWorkTypeLabel({ kind, sourceHtml, report }: Work): string {
-  if (kind !== "external-html" && !sourceHtml) return ""
+export function htmlWorkTypeLabel(work: Work): string {
+  if (workKind(work) !== "external-html") return ""
+  const { sourceHtml, report } = work
   return t(sourceHtml?.hyperframes || report?.hyperframes ? "live.hyperframesProjectType" : "live.htmlProjectType")
 }
 

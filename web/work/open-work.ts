@@ -1,5 +1,6 @@
 // The one way to open a work, and to close it. Openings overlap freely: the latest wins.
 
+import { workKind } from "../../contracts/work-kind.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"
@@ -63,7 +64,7 @@ async function open(id: string, options: OpenOptions): Promise<boolean> {
   const valid = () => latest() && (options.accept?.(job) ?? true)
   if (!valid()) return false
 
-  const isHtml = job.kind === "external-html"
+  const isHtml = workKind(job) === "external-html"
   if (htmlPreview) {
     const sameJob = isHtml && htmlPreview.currentId === id
     if (!(await htmlPreview.leave({ explicit: !options.automatic, sameJob, valid })) || !valid()) return false

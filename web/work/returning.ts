@@ -1,5 +1,6 @@
 // Returning to the changed second: what the page does with a request to open a work there.
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { expectPresentation, pendingPresentation, supersedePresentation } from "../common/presentation.ts"
@@ -128,7 +129,7 @@ async function present(job: Work, request: ReturnType<typeof requestOf>, seconds
   const accept = (fresh: OpenWork) => owned() && !editing() && pictureSound(fresh)
   const beforePresent = () => {
     expectPresentation({ jobId: id, requestId: focus.requestId, seconds })
-    if (job.kind !== "external-html") page.deepLinkNote = noteId ?? null
+    if (workKind(job) !== "external-html") page.deepLinkNote = noteId ?? null
   }
   const opening = { accept, automatic: !userRequested, beforePresent, noteId }
   const work = isOpen(id) ? openedWork() : undefined

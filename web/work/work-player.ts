@@ -2,6 +2,7 @@
 
 import type { LiveTheme } from "../../contracts/live-protocol.ts"
 import { resolveRangeThemes } from "../../contracts/range-themes.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import * as presentation from "../common/presentation.ts"
@@ -120,7 +121,7 @@ function playerOptions(work: WorkSession): LiveOptions {
     },
     onUsePalette: theme => usePalette(work, theme).catch(report),
     // A video file has no lines that a voice could speak.
-    onAddVoice: job.sourceVideo ? undefined : () => addVoice(work),
+    onAddVoice: workKind(job) === "video-file" ? undefined : () => addVoice(work),
     onStateChange({ stopped, failed = false }) {
       Object.assign(work.job, { previewStopped: stopped, previewFailed: failed })
       work.show({ refreshReview: false })

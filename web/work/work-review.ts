@@ -1,5 +1,6 @@
 // The timeline and the inspector of the open work: loading them, and the page's keys.
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import { workKind } from "../../contracts/work-kind.ts"
 import { agentPanel } from "../agents/agent-host.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
@@ -18,7 +19,7 @@ import { pushRangeThemes } from "./work-player.ts"
 import { reviewTime, seekTo } from "./work-seek.ts"
 
 const keyOf = ({ job }: WorkSession) => `${job.id}-${job.updatedAt ?? job.report?.generatedAt ?? ""}`
-const isBusy = ({ draft, job }: WorkSession) => (!draft && !job.externalSource) || isWorking(job)
+const isBusy = ({ draft, job }: WorkSession) => (!draft && workKind(job) !== "external-remotion") || isWorking(job)
 
 /** The editor's places stay on the page for the next work. */
 export function endReview(work: WorkSession): void {
@@ -79,7 +80,7 @@ export async function loadReview(work: WorkSession): Promise<void> {
     // Only now: it has moved with its scene.
     const kept = isOpened ? editor.selection : null
     pushRangeThemes(work)
-    const here = selectionAt(job.externalSource ? "moment" : "scene", reviewTime(work), index)
+    const here = selectionAt(workKind(job) === "external-remotion" ? "moment" : "scene", reviewTime(work), index)
     // The cursor goes into no field: until the user writes, the keys belong to the film.
     if (kept || !editor.resumeDraft()) editor.setSelection(kept ?? here, { focus: false })
 

@@ -1,6 +1,12 @@
 // What this installation can do, as an agent is told. Agents install nothing themselves, so they see no command or path.
 import type { Channel } from "../../../contracts/channel.ts"
 import type { CapabilityEntry } from "../../../contracts/optional-capabilities.ts"
+import {
+  editionHasEngine,
+  type SpeechEngineId,
+  speechEngineIds,
+  speechEngines,
+} from "../../../contracts/speech-engines.ts"
 import { can, capabilitiesFor, currentChannel, unavailableCapabilities } from "../../base/channel.ts"
 import { inspectOptionalCapabilities } from "../../models/optional-capabilities.ts"
 import { speechServiceStatus, VOICE_GUIDANCE } from "../../narration/voice-guidance.ts"
@@ -27,7 +33,10 @@ type Options = { channel?: Channel; inspect?: typeof inspectOptionalCapabilities
 export async function environmentForAgents(options: Options = {}) {
   const { channel = currentChannel(), inspect = inspectOptionalCapabilities, settings = await getSettings() } = options
   const entries = await inspect({ channel })
-  const statusOf = (id: string) => entries.find(entry => entry.id === id)?.status ?? "missing"
+  const statusOf = (engine: SpeechEngineId) => {
+    if (!editionHasEngine(engine, capability => can(capability, channel))) return "channel-unsupported"
+    return entries.find(({ id }) => id === speechEngines[engine].capabilityId)?.status ?? "missing"
+  }
   return {
     channel,
     channelCapabilities: capabilitiesFor(channel),
@@ -37,8 +46,8 @@ export async function environmentForAgents(options: Options = {}) {
       : "下载先报体积、来源、步骤，得到同意后在工作台确认；缺项按 voiceTiers。",
     voiceTiers: VOICE_GUIDANCE,
     voiceOptions: {
-      "mlx-qwen": can("optionalExecutables", channel) ? statusOf("mlx-voice") : "channel-unsupported",
-      "sherpa-kokoro": statusOf("kokoro-voice"),
+      "mlx-qwen": statusOf("mlx-qwen"),
+      "sherpa-kokoro": statusOf("sherpa-kokoro"),
       "openai-speech": speechServiceStatus(settings),
     },
     capabilities: entries.map(capabilityView),
@@ -57,6 +66,7 @@ function capabilityView(entry: CapabilityEntry) {
     needsConsent: true,
     action: "confirm-in-workbench",
   }))
-  const fallback = id === "mlx-voice" || id === "kokoro-voice" ? "见 voiceTiers。" : entry.fallback
+  const isVoice = speechEngineIds.some(engine => speechEngines[engine].capabilityId === id)
+  const fallback = isVoice ? "见 voiceTiers。" : entry.fallback
   return { id, name, status, benefit, fallback, sizeBytes, nextSteps }
 }

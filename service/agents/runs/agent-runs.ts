@@ -7,6 +7,7 @@ import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { isForAgents } from "../../../contracts/note-origin.ts"
 import type { ReviewNote } from "../../../contracts/review-note.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
@@ -264,7 +265,8 @@ export async function agentRunRoute(route: string, jobId: string, body?: StartRe
 
   // The sources of these works lie in the user's own project, where no copy can stand in for them.
   const job = await readJson<JobRecord>(recordFile(jobId)).catch(() => null)
-  if (job?.sourceVideo) throw failure("SOURCE_VIDEO_AGENT_COPY", { status: 400 })
-  if (job?.externalSource) throw failure("EXTERNAL_REMOTION_AGENT_COPY", { status: 400 })
+  const kind = workKind(job)
+  if (kind === "video-file") throw failure("SOURCE_VIDEO_AGENT_COPY", { status: 400 })
+  if (kind !== "own") throw failure("EXTERNAL_REMOTION_AGENT_COPY", { status: 400 })
   return runs.start(jobId, body)
 }

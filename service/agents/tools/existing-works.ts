@@ -9,6 +9,7 @@ import { resolveJobInput } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
 import { processingOwnerAlive } from "../../base/processes/processing-lock.ts"
+import { followsProject } from "../../opening/current-project.ts"
 import { checkSettingsPaths } from "../../production/works/storyboard-import.ts"
 import { prepareSave, withSaveLock } from "../../production/works/storyboard-save.ts"
 import type { SceneCodeImport } from "../../scenes/compile/code-import.ts"
@@ -59,8 +60,7 @@ const releasedJob = (context: McpContext, jobId: string) => settledJob(context, 
 
 /** An agent that saves a file of an outside project sets off the workbench's own rebuild, and then calls at once. */
 async function watchedSaveBuilt(service: McpContext["service"], jobId: string): Promise<void> {
-  const { externalSource } = await checkedJob(jobId)
-  if (externalSource?.kind !== "remotion" || externalSource.mode === "copied") return
+  if (!followsProject(await checkedJob(jobId))) return
   const deadline = performance.now() + REBUILD_MS
   while (!service.queued.size && performance.now() < deadline && (await processingOwnerAlive())) await delay(100)
 }

@@ -1,6 +1,7 @@
 // What an agent is told of a work that has failed, and what it can do about it.
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
+import { editionHasEngine, isSpeechEngine } from "../../../contracts/speech-engines.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { can } from "../../base/channel.ts"
 import { readJson } from "../../base/common.ts"
@@ -73,8 +74,7 @@ async function otherVoice(job: JobRecord, failedEngine?: string): Promise<Fields
 }
 
 async function openCapabilities(job: JobRecord, failedEngine?: string): Promise<Fields[]> {
-  if (failedEngine === "mlx-qwen" && !can("optionalExecutables")) return []
-  if (failedEngine === "custom-command" && !can("customCommandTts")) return []
+  if (isSpeechEngine(failedEngine) && !editionHasEngine(failedEngine, can)) return []
   const url = await capabilitiesLink(job)
   const action = { action: "confirm-in-workbench", needsConsent: true, resource: "sorvane://environment" }
   return [{ label: "打开本机可选能力", ...action, ...(url && { url }) }]

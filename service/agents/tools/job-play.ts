@@ -1,6 +1,7 @@
 // The link that shows a work to its user, or the reason why there is nothing to show.
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { jobFocusSeconds, readJobFocus } from "../../notes/focus.ts"
 import { livePlayLink, type PlayLink, previewSourcePathForJob } from "../../opening/play-link.ts"
@@ -13,9 +14,8 @@ export const isPlayable = ({ status }: Pick<JobRecord, "status">) => status === 
 
 /** Nothing for a work without a picture, unless one that is still to come is asked for. */
 export async function jobPlay(job: JobRecord, options: PlayOptions = {}): Promise<JobPlay | undefined> {
-  const { id, title, kind, sourceHtml } = job
-  const isPage = kind === "external-html" && Boolean(sourceHtml)
-  const hasPicture = isPage || (await isFile(join(jobPath(id), "project.json")))
+  const { id, title } = job
+  const hasPicture = workKind(job) === "external-html" || (await isFile(join(jobPath(id), "project.json")))
   if (!hasPicture && !options.includePending) return undefined
   const note = (await readJobFocus(id))?.noteIds?.[0]
   const seconds = options.seconds ?? (await jobFocusSeconds(id))

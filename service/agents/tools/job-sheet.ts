@@ -4,6 +4,7 @@ import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { FilmReport } from "../../../contracts/job-reports.ts"
 import { isForAgents, notesForAgents } from "../../../contracts/note-origin.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
@@ -120,13 +121,14 @@ async function voiceCoverageOf({ id, status, compilationReport }: JobRecord) {
 }
 
 function editHintOf(job: JobRecord): string {
-  if (job.sourceVideo) return VIDEO_HINT
-  return externalSourceView(job) ? OUTSIDE_HINT : OWN_HINT + writeAccess()
+  const kind = workKind(job)
+  if (kind === "video-file") return VIDEO_HINT
+  return kind === "own" ? OWN_HINT + writeAccess() : OUTSIDE_HINT
 }
 
 async function editableOf(job: JobRecord) {
   const outside = externalSourceView(job)
-  const isOwn = !outside && !job.sourceVideo
+  const isOwn = workKind(job) === "own"
   const place = (name?: string) => inWork(job.id, name)
   return {
     dir: await place(),

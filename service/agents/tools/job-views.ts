@@ -6,6 +6,7 @@ import type { JobRecord } from "../../../contracts/job.ts"
 import type { CompilationSummary, FilmReport } from "../../../contracts/job-reports.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { readJson } from "../../base/common.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -99,7 +100,7 @@ export function compactJob(job: JobRecord, { play, summary, errorDetail, source 
 
 export async function jobView(job: JobRecord) {
   // What stands in for an outside project's storyboard is generated: an agent must not take it for the source.
-  const isGenerated = job.externalSource?.kind === "remotion"
+  const isGenerated = workKind(job) === "external-remotion"
   const { compilationReport, report, ...record } = job as JobRecord & Fields
   const { storyboard, project, ...withoutSources } = record
   const externalSource = externalSourceView(job)

@@ -4,6 +4,7 @@ import * as z from "zod"
 import { type ErrorKey, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { type Fields, fieldsOf } from "../../../contracts/values.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { previewTrace } from "../../base/processes/preview-trace.ts"
 import { voiceOfFolder } from "../../narration/seeds/code-dir-seed.ts"
@@ -98,15 +99,16 @@ async function makeVideo(context: McpContext, args: Arguments): Promise<Submitte
   const compileOnly = args.export !== true && args.compileOnly !== false
 
   const job = jobId === undefined ? undefined : await settledJob(context, jobId)
-  if (job?.kind === "external-html" && !compileOnly && !anyGiven(args.filePath, args.text)) {
-    return { jobId: job.id, status: job.status, reused: true, export: HTML_EXPORT }
+  const page = workKind(job) === "external-html" ? job : undefined
+  if (page && !compileOnly && !anyGiven(args.filePath, args.text)) {
+    return { jobId: page.id, status: page.status, reused: true, export: HTML_EXPORT }
   }
   const place = focus ?? notes?.find(note => note.focus)?.focus ?? { atSeconds: 0 }
   const openPreview = args.preview !== false
   if (job) await checkNotes(job.id, notes)
-  if (job?.kind === "external-html" && !anyGiven(args.filePath, args.text, args.storyboard, args.codeDir)) {
-    checkFocus({ notes, focus }, await savedScenes(job.id))
-    return (await import("./html-handoff.ts")).handBackHtml(job, { notes, focus: place, openPreview })
+  if (page && !anyGiven(args.filePath, args.text, args.storyboard, args.codeDir)) {
+    checkFocus({ notes, focus }, await savedScenes(page.id))
+    return (await import("./html-handoff.ts")).handBackHtml(page, { notes, focus: place, openPreview })
   }
   // Now: a compile may begin at any moment after the submission, and overwrites the picture.
   const beforeRef = job && anyGiven(notes, focus) ? await snapshotProject(job.id) : null

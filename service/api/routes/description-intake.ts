@@ -6,6 +6,7 @@ import { isStoryboardValidationFailure } from "../../../contracts/environment-er
 import { refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { ASPECT_SIZES, MUSIC_DUCK_DB } from "../../../contracts/settings.ts"
+import { isLocalEngine, requestedEngine } from "../../../contracts/speech-engines.ts"
 import { readJson } from "../../base/common.ts"
 import { configFile } from "../../base/disk/paths.ts"
 import { type RouteResult, refused } from "../../base/messages/route-results.ts"
@@ -40,7 +41,6 @@ const MAX_CLICK_AGE_MS = 60_000
 const MAX_ATTEMPTS = 3
 const FRAMES = new Map(Object.entries(ASPECT_SIZES).map(([aspect, [width, height]]) => [aspect, { width, height }]))
 const DRAFTING = ["codex-cli", "claude-cli", "gemini-cli", "openai-compatible"]
-const LOCAL_VOICES = ["system", "mlx-qwen", "sherpa-kokoro"]
 /** Well below the narration and still there in its gaps; the installed values leave a short film without music. */
 const MUSIC = { musicVolume: 0.32, musicDuckDb: -8 }
 
@@ -182,8 +182,8 @@ async function chosenGenre(asked: string | undefined, savedDefault: string | und
 function checkProviders({ llm, tts }: Fields): void {
   const drafting = llm?.provider ?? (llm?.preset ? "openai-compatible" : "codex-cli")
   if (!DRAFTING.includes(drafting)) throw refusal("DESCRIPTION_PROVIDER_REQUIRED")
-  const voice = tts?.engine ?? tts?.provider
-  if (voice && !LOCAL_VOICES.includes(voice)) throw refusal("DESCRIPTION_VOICE_REQUIRED")
+  const engine = requestedEngine({ tts })
+  if (engine && !isLocalEngine(engine)) throw refusal("DESCRIPTION_VOICE_REQUIRED")
 }
 
 function checkDocument(name: string): void {

@@ -8,6 +8,7 @@ import type { LiveSegment } from "../../../contracts/live-protocol.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { readJson } from "../../base/common.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { type RouteResult, refused } from "../../base/messages/route-results.ts"
@@ -56,7 +57,7 @@ export async function openLivePlayer(
 ): Promise<RouteResult> {
   const { preview = false, session, version, server = livePlayerServer } = options ?? {}
   const job = await getJob(id)
-  if (job.kind === "external-html") return openWorkbenchHtml(id, origin, { server })
+  if (workKind(job) === "external-html") return openWorkbenchHtml(id, origin, { server })
   if (!isLoopbackOrigin(origin)) return refused("LIVE_LOCAL_ONLY")
 
   let project: VideoProject | null

@@ -5,6 +5,7 @@ import { basename, isAbsolute, join } from "node:path"
 import { type ErrorKey, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { isFilled, isRecord } from "../../../contracts/values.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { readJson } from "../../base/common.ts"
 import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
@@ -172,7 +173,7 @@ function ignoreMissing(error: Fields): undefined {
 
 export async function copyWorkbenchExternal(id: string): Promise<RouteResult> {
   const job = await getJob(id)
-  if (job.kind === "external-html") {
+  if (workKind(job) === "external-html") {
     return { status: 201, body: await copyHtmlPreview(id, htmlPreviewOptions(job)) }
   }
   const source = externalSourceView(job)

@@ -6,7 +6,9 @@ import { CHANNEL_UI_RULES } from "../../../contracts/channel.ts"
 import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
+import { editionHasEngine, type SpeechEngineId, speechEngines } from "../../../contracts/speech-engines.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { assertCan, can, capabilitiesFor, currentChannel } from "../../base/channel.ts"
 import { messageOf, readJson } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
@@ -185,30 +187,26 @@ export function validateWorkbenchBatchSettings(settings: Fields, defaults: Parti
 
 export async function listTtsEngines({ systemVoices = listSystemVoices } = {}) {
   const catalogue = await readVoices()
-  const voicesOf = (engine: string): VoiceRecord[] =>
+  const voicesOf = (engine: SpeechEngineId): VoiceRecord[] =>
     catalogue
       .filter(voice => (voice.engine === "sherpa-kokoro") === (engine === "sherpa-kokoro"))
       .map(voice => decorateCatalogVoice(voice, engine))
-  const local = { location: "本机", requiresKey: false as const }
-  const none: VoiceRecord[] = []
-  const engines = [
-    { id: "mlx-qwen", label: "Qwen 高品质", ...local, voices: voicesOf("mlx-qwen") },
-    { id: "sherpa-kokoro", label: "Kokoro 离线语音包", ...local, voices: voicesOf("sherpa-kokoro") },
-    { id: "system", label: "系统语音", ...local, voices: await systemVoices() },
-    {
-      id: "openai-speech",
-      label: "兼容语音服务",
-      location: "本机或云端",
-      requiresKey: "optional" as const,
-      voices: none,
-    },
-    { id: "custom-command", label: "自定义命令", ...local, voices: none },
-  ]
-  const needs = new Map([
-    ["mlx-qwen", can("optionalExecutables")],
-    ["custom-command", can("customCommandTts")],
-  ])
-  return engines.filter(({ id }) => needs.get(id) ?? true)
+  const voices: Record<SpeechEngineId, VoiceRecord[]> = {
+    "mlx-qwen": voicesOf("mlx-qwen"),
+    "sherpa-kokoro": voicesOf("sherpa-kokoro"),
+    system: await systemVoices(),
+    "openai-speech": [],
+    "custom-command": [],
+  }
+  const ids = Object.keys(voices) as SpeechEngineId[]
+  return ids
+    .filter(id => editionHasEngine(id, can))
+    .map(id => {
+      const { label, speaker } = speechEngines[id]
+      const isService = speaker === "service"
+      const location = isService ? "本机或云端" : "本机"
+      return { id, label, location, requiresKey: isService && ("optional" as const), voices: voices[id] }
+    })
 }
 
 async function readVoices(): Promise<VoiceCatalogEntry[]> {
@@ -218,7 +216,7 @@ async function readVoices(): Promise<VoiceCatalogEntry[]> {
 
 export async function readWorkbenchJob(id: string): Promise<Fields> {
   const job = await getJob(id)
-  if (job.kind === "external-html") return readHtmlWork(job)
+  if (workKind(job) === "external-html") return readHtmlWork(job)
   const [storyboard, hasProject] = await Promise.all([
     readEditableStoryboard(id),
     isFile(join(jobPath(id), "project.json")),

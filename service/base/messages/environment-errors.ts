@@ -2,7 +2,7 @@ import { createEnvironmentErrors } from "../../../contracts/environment-errors.t
 import { errorSaying } from "../../../contracts/failure.ts"
 import { sourceStatusText } from "./source-status.ts"
 
-export { availableVoiceSettings, VOICE_CAPABILITIES } from "../../../contracts/environment-errors.ts"
+export { availableVoiceSettings } from "../../../contracts/environment-errors.ts"
 
 export const { voiceUnavailable, environmentFailure } = createEnvironmentErrors(sourceStatusText)
 

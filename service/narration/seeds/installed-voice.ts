@@ -1,8 +1,8 @@
 // A copied film names the voice of its recording by the makers' command, which nobody else has.
 import type { VideoSettings } from "../../../contracts/settings.ts"
+import { requestedEngine } from "../../../contracts/speech-engines.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { commandAvailable } from "../../base/processes/find-command.ts"
-import { requestedEngine } from "../../providers/speech/selection.ts"
 import { seededNarrationRevoiceSettings } from "./seeded-edits.ts"
 
 type Warning = { code: string; path: string; message: string; hint: string; params: Record<string, string> }

@@ -4,12 +4,12 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
+import { engineOfVoice, requestedEngine } from "../../../contracts/speech-engines.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { sha256, sha256OfFile } from "../../base/disk/digest.ts"
 import { appDir, configFile } from "../../base/disk/paths.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { requestedEngine } from "../../providers/speech/selection.ts"
 import { type VoiceCatalog, voiceCatalog } from "../../providers/speech/sentence-voice.ts"
 import { splitNarration } from "../../scenes/board/split.ts"
 import type { AlignedUnit } from "../alignment.ts"
@@ -68,7 +68,7 @@ export function narrationSeedSettings(sample: Settings, defaults: VideoSettings,
     return { ...settings, tts: { ...sample.tts, fallback: false } }
   }
   const isPreset = (voice?: string) =>
-    catalog.voices.some(({ id, engine = "mlx-qwen" }) => id === voice && engine === "mlx-qwen")
+    catalog.voices.some(entry => entry.id === voice && engineOfVoice(entry) === "mlx-qwen")
   if (!isPreset(defaults.voice)) throw refusal("NARRATION_SEED_VOICE_INVALID")
   const voice = isPreset(sample.voice) && requestedEngine(sample) !== "system" ? settings.voice : defaults.voice
   return { ...settings, voice, tts: { engine: "mlx-qwen", fallback: false } }

@@ -2,12 +2,12 @@
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
+import { engineSetting, REVOICING_ENGINES, requestedEngine, speechEngines } from "../../../contracts/speech-engines.ts"
 import type { Storyboard } from "../../../contracts/storyboard.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { voiceCacheDir } from "../../base/disk/paths.ts"
 import { inspectTtsProviders } from "../../providers/speech/inspection.ts"
-import { requestedEngine } from "../../providers/speech/selection.ts"
-import { detectSentenceLanguage, SYSTEM_VOICES, voiceCatalog } from "../../providers/speech/sentence-voice.ts"
+import { detectSentenceLanguage, voiceCatalog } from "../../providers/speech/sentence-voice.ts"
 import { renderBoard } from "../../scenes/board/registry.ts"
 import { SEED_ENGINES, seedEngineRunnable } from "../sentence-router.ts"
 import { narrationSentencePlan } from "./narration-seed.ts"
@@ -43,14 +43,11 @@ export async function seededNarrationRevoiceSettings(
   { inspect = inspectTtsProviders } = {},
 ) {
   const { providers } = await inspect(settings, voiceCatalog)
-  const engine = ["sherpa-kokoro", "system"].find(engine => providers.some(one => one.name === engine && one.available))
+  const engine = REVOICING_ENGINES.find(engine => providers.some(one => one.name === engine && one.available))
+  if (!engine) return null
   const language = detectSentenceLanguage(scenes.map(({ narration = "" }) => narration).join(" ")).primaryLanguage
   const listed = voiceCatalog.voices.find(voice => voice.engine === engine && voice.language === language)?.id
-  const voice = listed ?? (engine === "system" ? SYSTEM_VOICES[language] : undefined)
-  if (!engine || !voice) return null
-  return {
-    narration: true,
-    voice,
-    tts: { ...(engine === "system" ? { engine } : { provider: engine }), fallback: false },
-  }
+  const voice = listed ?? speechEngines[engine].defaultVoice?.[language]
+  if (!voice) return null
+  return { narration: true, voice, tts: { ...engineSetting(engine), fallback: false } }
 }

@@ -2,6 +2,7 @@
 import { basename, dirname, join, relative, resolve, sep } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
 import type { OpenReview } from "../../../contracts/video-review.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { dataDir } from "../../base/disk/paths.ts"
@@ -104,8 +105,9 @@ function describe({ durationSeconds, durationInFrames, fps, width, height }: Pic
 
 function sourceKind(job: Job, outside?: Outside): NonNullable<ReviewContext["source"]>["kind"] {
   if (job.sourceHtml?.hyperframes || job.sourceKind === "hyperframes") return "hyperframes"
-  if (job.sourceHtml) return "html"
-  return outside || job.externalSource ? "remotion" : "other"
+  const kind = workKind(job)
+  if (kind === "external-html") return "html"
+  return outside || kind === "external-remotion" ? "remotion" : "other"
 }
 
 /** `about` tells those who read the file without having been told of it. */

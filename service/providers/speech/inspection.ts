@@ -2,9 +2,16 @@
 import type { BooleanCapabilityKey } from "../../../contracts/channel.ts"
 import { errorSaying } from "../../../contracts/failure.ts"
 import { ttsSettingsSchema } from "../../../contracts/settings.ts"
+import {
+  editionHasEngine,
+  isSpeechEngine,
+  type SpeechEngineId,
+  speechEngineIds,
+  speechEngines,
+} from "../../../contracts/speech-engines.ts"
 import { can, channelCopy } from "../../base/channel.ts"
 import { isExecutable } from "../../base/disk/is-file.ts"
-import { engineUnavailable, environmentFailure, VOICE_CAPABILITIES } from "../../base/messages/environment-errors.ts"
+import { engineUnavailable, environmentFailure } from "../../base/messages/environment-errors.ts"
 import { commandAvailable } from "../../base/processes/find-command.ts"
 import { inspectOptionalCapabilities } from "../../models/optional-capabilities.ts"
 import { type ModelStatus, modelStatus } from "../../models/store.ts"
@@ -27,6 +34,8 @@ export type EngineEntry = {
   checked?: "configuration-only" | "model-files-only"
   model?: ModelStatus
 }
+/** Without a location it is on this machine and needs no key. */
+type Finding = Omit<EngineEntry, "name" | "location" | "requiresKey"> & Partial<EngineEntry>
 export type SpeechInspection = { current: string; providers: EngineEntry[] }
 
 type Answer = boolean | Promise<boolean>
@@ -38,7 +47,12 @@ type Probes = ReturnType<typeof thisHardware> & {
 }
 
 const LOCAL = { location: "本机", requiresKey: false } as const
-const forbidden = (capability: BooleanCapabilityKey) => ({ available: false, capability, ...channelCopy(capability) })
+
+/** What the edition says of an engine that it doesn't have. */
+function forbidden(engine: SpeechEngineId) {
+  const { needs } = speechEngines[engine]
+  if (needs && !editionHasEngine(engine, can)) return { available: false, capability: needs, ...channelCopy(needs) }
+}
 
 export async function inspectTtsProviders(
   settings: SpeechSettings,
@@ -53,19 +67,23 @@ export async function inspectTtsProviders(
     kokoroStatus: () => modelStatus("kokoro"),
     ...given,
   }
-  const qwen = { name: "mlx-qwen", ...LOCAL, ...(await inspectQwen(catalog, probes)) }
-  const kokoro = { name: "sherpa-kokoro", ...LOCAL, ...inspectKokoro(await probes.kokoroStatus()) }
-  const system = { name: "system", ...LOCAL, ...(await inspectSystem(probes)) }
-  const command = { name: "custom-command", ...LOCAL, ...(await inspectCommand(settings, probes)) }
-  const installed = { "mlx-qwen": qwen.available, "sherpa-kokoro": kokoro.available }
+  const found: Record<SpeechEngineId, Finding> = {
+    "mlx-qwen": await inspectQwen(catalog, probes),
+    "sherpa-kokoro": inspectKokoro(await probes.kokoroStatus()),
+    system: await inspectSystem(probes),
+    "custom-command": await inspectCommand(settings, probes),
+    "openai-speech": inspectService(settings),
+  }
+  const installed = { "mlx-qwen": found["mlx-qwen"].available, "sherpa-kokoro": found["sherpa-kokoro"].available }
   return {
     current: selectedEngine(settings, catalog, { ...probes, installed }),
-    providers: [qwen, system, inspectService(settings), command, kokoro],
+    providers: speechEngineIds.map(name => ({ name, ...LOCAL, ...found[name] })),
   }
 }
 
 async function inspectQwen(catalog: VoiceCatalog | null, { platform, arch, isExecutable, qwenReady }: Probes) {
-  if (!can("optionalExecutables")) return forbidden("optionalExecutables")
+  const refused = forbidden("mlx-qwen")
+  if (refused) return refused
   const fits = platform === "darwin" && arch === "arm64" && Boolean(catalog)
   return { available: fits && (await isExecutable(ttsPython())) && (await qwenReady()) }
 }
@@ -86,11 +104,10 @@ async function inspectSystem({ platform, hasCommand }: Probes) {
   return { available: program !== undefined && can("systemTts") && (await hasCommand(program)) }
 }
 
-function inspectService(settings: SpeechSettings): EngineEntry {
+function inspectService(settings: SpeechSettings): Finding {
   const { isValid, isReady, requiresKey } = inspectSpeechService(settings)
   const host = isValid ? new URL(speechEndpoint(settings.tts?.openaiSpeech?.baseUrl)).hostname : ""
   return {
-    name: "openai-speech",
     available: isReady,
     location: ["localhost", "127.0.0.1", "[::1]"].includes(host) ? "本机" : "云端",
     requiresKey,
@@ -100,7 +117,8 @@ function inspectService(settings: SpeechSettings): EngineEntry {
 }
 
 async function inspectCommand({ tts }: SpeechSettings, { hasCommand }: Probes) {
-  if (!can("customCommandTts")) return forbidden("customCommandTts")
+  const refused = forbidden("custom-command")
+  if (refused) return refused
   const { data } = ttsSettingsSchema.safeParse({ engine: "custom-command", customCommand: tts?.customCommand })
   const available = data?.customCommand !== undefined && (await hasCommand(data.customCommand.command[0]))
   return { available, reason: available ? "命令可执行，尚未试配音" : "配置不完整或命令不可执行" }
@@ -120,9 +138,9 @@ export async function assertTtsAvailable(
   const selection = resolveTtsSelection(settings, catalog)
   const { engine } = selection
   const { providers } = await inspect(selection.settings, catalog)
+  const { speaker, capabilityId } = isSpeechEngine(engine) ? speechEngines[engine] : {}
   const isInstalled =
-    (engine !== "mlx-qwen" && engine !== "sherpa-kokoro") ||
-    (await optional()).some(({ id, status }) => id === VOICE_CAPABILITIES[engine] && status === "installed")
+    speaker !== "model" || (await optional()).some(({ id, status }) => id === capabilityId && status === "installed")
   if (!isInstalled || !providers.some(({ name, available }) => name === engine && available)) {
     throw engineUnavailable(engine)
   }

@@ -1,7 +1,14 @@
 // Which engine speaks a work, on this edition and this machine.
 import { totalmem } from "node:os"
 import { failure } from "../../../contracts/failure.ts"
-import { assertCan, can } from "../../base/channel.ts"
+import {
+  editionHasEngine,
+  engineOfVoice,
+  isSpeechEngine,
+  requestedEngine,
+  type SpeechEngineId,
+} from "../../../contracts/speech-engines.ts"
+import { can } from "../../base/channel.ts"
 import { isInstalledSync } from "../../models/store.ts"
 import { mlxVoiceReady } from "../../models/voice-environment.ts"
 import { createCustomCommandProvider } from "./custom-command.ts"
@@ -22,8 +29,6 @@ export const thisHardware = () => ({
   memoryGB: totalmem() / 2 ** 30,
 })
 
-export const requestedEngine = ({ tts }: SpeechSettings): string | undefined => tts?.engine ?? tts?.provider
-
 /** The engine may be one that no stored setting can name there. */
 export const speakingWith = (settings: SpeechSettings, engine: string, voice: string): SpeechSettings => ({
   ...settings,
@@ -31,15 +36,15 @@ export const speakingWith = (settings: SpeechSettings, engine: string, voice: st
   tts: { ...settings.tts, engine } as SpeechSettings["tts"],
 })
 
-export function pickDefaultTtsEngine(machine: Partial<SpeechMachine> = {}): string {
+export function pickDefaultTtsEngine(machine: Partial<SpeechMachine> = {}): SpeechEngineId {
   const { platform, arch, memoryGB, installed = installedEngines() } = { ...thisHardware(), ...machine }
   const fitsQwen = platform === "darwin" && arch === "arm64" && memoryGB >= QWEN_MEMORY_GB
-  if (can("optionalExecutables") && fitsQwen && installed["mlx-qwen"]) return "mlx-qwen"
+  if (editionHasEngine("mlx-qwen", can) && fitsQwen && installed["mlx-qwen"]) return "mlx-qwen"
   return installed["sherpa-kokoro"] ? "sherpa-kokoro" : "system"
 }
 
 const installedEngines = (): SpeechMachine["installed"] => ({
-  "mlx-qwen": can("optionalExecutables") && mlxVoiceReady(),
+  "mlx-qwen": editionHasEngine("mlx-qwen", can) && mlxVoiceReady(),
   "sherpa-kokoro": isInstalledSync("kokoro"),
 })
 
@@ -49,8 +54,8 @@ export function resolveTtsSelection(
   machine?: Partial<SpeechMachine>,
 ): TtsSelection {
   const requested = requestedEngine(settings)
-  if (!requested) return { engine: engineOfVoice(settings.voice, catalog) ?? pickDefaultTtsEngine(machine), settings }
-  if (isAllowed(requested)) return { engine: requested, settings }
+  if (!requested) return { engine: engineByVoice(settings.voice, catalog) ?? pickDefaultTtsEngine(machine), settings }
+  if (!isSpeechEngine(requested) || editionHasEngine(requested, can)) return { engine: requested, settings }
 
   const engine = pickDefaultTtsEngine(machine)
   const { provider: _, ...tts } = settings.tts ?? {}
@@ -59,13 +64,8 @@ export function resolveTtsSelection(
   return { engine, settings: speakingWith({ ...settings, tts }, engine, "auto"), warning }
 }
 
-function isAllowed(engine: string): boolean {
-  if (engine === "mlx-qwen") return can("optionalExecutables")
-  return engine !== "custom-command" || can("customCommandTts")
-}
-
 /** A voice that the catalogue does not know is one of the system's, chosen earlier. */
-function engineOfVoice(voice: string | undefined, catalog: Voices): string | undefined {
+function engineByVoice(voice: string | undefined, catalog: Voices): SpeechEngineId | undefined {
   const entries = catalog?.voices.filter(({ id }) => id === voice) ?? []
   if (entries.some(({ engine }) => engine === "system")) return "system"
   if (voice?.startsWith("kokoro_")) return "sherpa-kokoro"
@@ -75,32 +75,31 @@ function engineOfVoice(voice: string | undefined, catalog: Voices): string | und
 export const selectedEngine = (settings: SpeechSettings, catalog: Voices, machine?: Partial<SpeechMachine>) =>
   resolveTtsSelection(settings, catalog, machine).engine
 
+type Build = (settings: SpeechSettings, catalog: VoiceCatalog | null) => TtsProvider
+
+const factories: Record<SpeechEngineId, Build> = {
+  "mlx-qwen"(settings, catalog) {
+    const voices = catalog?.voices.filter(voice => engineOfVoice(voice) === "mlx-qwen") ?? []
+    return createMlxQwenProvider(settings, catalog && { ...catalog, voices })
+  },
+  system(settings, catalog) {
+    const { voice = "" } = settings
+    const isForeign =
+      !requestedEngine(settings) && (voice.startsWith("kokoro_") || catalog?.voices.some(isNeural(voice)))
+    return createSystemTtsProvider({ ...settings, voice: isForeign ? "" : voice })
+  },
+  "sherpa-kokoro": settings => createSherpaKokoroProvider(settings),
+  "openai-speech": settings => createOpenaiSpeechProvider(settings),
+  "custom-command": settings => createCustomCommandProvider(settings),
+}
+
 export function getTtsProvider(
   given: SpeechSettings,
   catalog: VoiceCatalog | null,
   machine?: Partial<SpeechMachine>,
 ): TtsProvider {
   const { engine, settings, warning } = resolveTtsSelection(given, catalog, machine)
-  const warned = warning && { selectionWarning: warning }
-  switch (engine) {
-    case "mlx-qwen": {
-      assertCan("optionalExecutables")
-      const voices = catalog?.voices.filter(({ engine = "mlx-qwen" }) => engine === "mlx-qwen") ?? []
-      return createMlxQwenProvider(settings, catalog && { ...catalog, voices })
-    }
-    case "system": {
-      const { voice = "" } = settings
-      const isForeign =
-        !requestedEngine(given) && (voice.startsWith("kokoro_") || catalog?.voices.some(isNeural(voice)))
-      return { ...createSystemTtsProvider({ ...settings, voice: warning || isForeign ? "" : voice }), ...warned }
-    }
-    case "sherpa-kokoro":
-      return { ...createSherpaKokoroProvider(settings), ...warned }
-    case "openai-speech":
-      return createOpenaiSpeechProvider(settings)
-    case "custom-command":
-      return createCustomCommandProvider(settings)
-    default:
-      throw failure("SPEECH_PROVIDER_UNKNOWN", { params: { engine: String(engine) } })
-  }
+  if (!isSpeechEngine(engine)) throw failure("SPEECH_PROVIDER_UNKNOWN", { params: { engine: String(engine) } })
+  if (!warning) return factories[engine](settings, catalog)
+  return { ...factories[engine]({ ...settings, voice: "" }, catalog), selectionWarning: warning }
 }

@@ -1,6 +1,7 @@
 // Every sentence is spoken on its own, by an engine and a voice that fit its language.
 import { readFileSync } from "node:fs"
 import type { VideoSettings } from "../../../contracts/settings.ts"
+import { engineOfVoice, speechEngines } from "../../../contracts/speech-engines.ts"
 import { configFile } from "../../base/disk/paths.ts"
 
 export type VoiceCatalogEntry = {
@@ -41,7 +42,7 @@ type VoiceRequest = {
 
 export const voiceCatalog: VoiceCatalog = JSON.parse(readFileSync(configFile("voices.json"), "utf8"))
 
-export const SYSTEM_VOICES = { zh: "Tingting", en: "Samantha" }
+export const SYSTEM_VOICES = speechEngines.system.defaultVoice!
 
 /** Chinese or English, whichever has more letters; other Latin languages count as English. */
 export function detectSentenceLanguage(text: string): SentenceLanguage {
@@ -71,9 +72,7 @@ export function pickVoiceForSentence({
   if (!isAutomatic && !isForeign) return { engine, voice: chosen }
   if (engine === "custom-command") return { engine, voice: "" }
 
-  const fitting = voices.find(
-    entry => (entry.engine || "mlx-qwen") === engine && (entry.language || "zh") === primaryLanguage,
-  )
+  const fitting = voices.find(entry => engineOfVoice(entry) === engine && (entry.language || "zh") === primaryLanguage)
   if (fitting) {
     return { engine, voice: fitting.id, ...(isForeign && { voiceSelectionReason: "LEGACY_VOICE_NORMALIZED" }) }
   }

@@ -2,6 +2,7 @@
 import { mkdir } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
+import { speechEngines } from "../../../contracts/speech-engines.ts"
 import { can } from "../../base/channel.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { getModel, isInstalled as isInStore, modelPath as pathInStore } from "../../models/store.ts"
@@ -41,7 +42,9 @@ export function createSherpaKokoroProvider(
   settings: SpeechSettings,
   { loadRuntime = importRuntime, isInstalled = isInStore, modelPath = pathInStore } = {},
 ) {
-  const selected = settings.voice?.startsWith("kokoro_") ? settings.voice : "kokoro_zm_010"
+  const selected = settings.voice?.startsWith("kokoro_")
+    ? settings.voice
+    : speechEngines["sherpa-kokoro"].defaultVoice!.zh
   let loading: Promise<{ runtime: KokoroRuntime; synthesiser: Synthesiser }> | undefined
 
   async function load() {

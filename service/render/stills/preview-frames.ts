@@ -11,6 +11,7 @@ import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
 import type { VideoProject } from "../../../contracts/project.ts"
 import { sceneKind } from "../../../contracts/scene-kind.ts"
 import type { LocatedMoment, TimelineIndex } from "../../../contracts/timeline-index.ts"
+import { type WorkKind, workKind } from "../../../contracts/work-kind.ts"
 import { readJson, run } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -30,7 +31,7 @@ export type OpenedMoment = {
   ok: true
   jobId: string
   seconds: number
-  kind: "video-file" | "external-html" | "external-remotion"
+  kind: Exclude<WorkKind, "own">
   sourceDir?: string
   entry?: string
   sourceFile?: string
@@ -83,7 +84,7 @@ export async function previewJobAt({
   const elapsedMs = () => Math.round(performance.now() - startedAt)
   const dir = await workspacePath(`jobs/${jobId}`)
   const job: Job = await readJson(join(dir, "job.json")).catch(() => null)
-  const isHtml = job?.kind === "external-html" && job.sourceHtml
+  const isHtml = workKind(job) === "external-html"
   // An HTML work may have no index.
   const place = isHtml ? await locateJob(jobId, atSeconds).catch(() => null) : null
   if (place?.located.outOfRange && !captureFrame) {
@@ -138,8 +139,8 @@ async function absoluteEditable(dir: string, editable: LocatedMoment["editable"]
 
 /** Nothing of the user's project is run or searched: without recorded positions only the time is given. */
 export async function previewOpenJobAt(job: Job, { jobId, atSeconds, dir }: Moment): Promise<OpenedMoment | null> {
-  const kind = openedKind(job)
-  if (!job || !kind) return null
+  const kind = workKind(job)
+  if (!job || kind === "own") return null
   const { sourceVideo, sourceHtml, externalSource, externalInspection } = job
   const project: Partial<VideoProject> | null =
     kind === "external-remotion" ? await readJson(join(dir, "project.json")).catch(() => null) : null
@@ -168,13 +169,6 @@ export async function previewOpenJobAt(job: Job, { jobId, atSeconds, dir }: Mome
     ...(composition && { composition }),
     hint: "这是原作品的时间位置；请在原工程中确定要修改的源码。没有分镜或段落线索也可以按时间标注、播放。",
   }
-}
-
-function openedKind(job: Job): OpenedMoment["kind"] | undefined {
-  if (job?.sourceVideo || job?.kind === "video-file") return "video-file"
-  if (job?.sourceHtml || job?.kind === "external-html") return "external-html"
-  if (job?.externalSource?.kind === "remotion" || job?.kind === "external-remotion") return "external-remotion"
-  return undefined
 }
 
 /** Takes the frame out of the opened video, or out of what an HTML work was exported to. */

@@ -4,6 +4,7 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { JobRecord } from "../../../contracts/job.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { replaceFileSync } from "../../base/disk/replace-file.ts"
 import { jobPath } from "./job-store.ts"
@@ -83,7 +84,7 @@ export function deliveryRevision(job: Work): ContentRevision {
 
 /** What a player's report is compared with. */
 export function presentationRevision(job: Work): ContentRevision {
-  if (job.kind !== "external-html") return deliveryRevision(job)
+  if (workKind(job) !== "external-html") return deliveryRevision(job)
   return Number.isInteger(job.revision) ? `html-${job.revision}` : null
 }
 

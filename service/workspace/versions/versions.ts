@@ -7,6 +7,7 @@ import { join } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/job.ts"
 import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { contentFingerprint, parseJson, readJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
@@ -46,10 +47,8 @@ interface Version extends SourceState, VersionOrigin {
 
 export type VersionView = Omit<Version, "files" | "settings" | "fingerprint" | "sequence"> & { current: boolean }
 
-export function externalVersionJob(job: Work): boolean {
-  const { externalSource, external, sourceVideo, sourceHtml, kind } = job
-  return Boolean(externalSource || external || sourceVideo || sourceHtml || String(kind ?? "").startsWith("external-"))
-}
+/** A film of its own may also show scenes of an outside project. */
+export const externalVersionJob = (job: Work) => workKind(job) !== "own" || Boolean(job.external)
 
 const hasVersions = (job: Work) => !job.hidden && !externalVersionJob(job)
 

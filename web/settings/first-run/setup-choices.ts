@@ -1,7 +1,17 @@
 // What the first run can offer, and what it remembers.
-import type { BooleanCapabilityKey, ChannelCapabilities } from "../../../contracts/channel.ts"
+import type { ChannelCapabilities } from "../../../contracts/channel.ts"
+import { editionHasEngine, isSpeechEngine, type SpeechEngineId } from "../../../contracts/speech-engines.ts"
 import { allowedWays } from "../../agents/connect-ai.ts"
 import { currentLocale } from "../../text/i18n.ts"
+
+interface VoiceOption {
+  id: string
+  title: string
+  help: string
+  location: string
+  auth: string
+  tier: string
+}
 
 export const voiceTiers = [
   { id: "subtitles", title: "tierSubtitles", help: "tierSubtitlesHelp" },
@@ -10,21 +20,17 @@ export const voiceTiers = [
   { id: "easy", title: "tierEasy", help: "tierEasyHelp" },
 ]
 
-export const voiceOptions = [
-  { id: "subtitles", title: "subtitles", help: "subtitlesHelp", location: "local", auth: "noKey", tier: "subtitles" },
-  { id: "mlx-qwen", title: "mlx", help: "mlxHelp", location: "local", auth: "noKey", tier: "natural" },
-  { id: "sherpa-kokoro", title: "kokoro", help: "kokoroHelp", location: "local", auth: "noKey", tier: "natural" },
-  { id: "openai-speech", title: "speech", help: "speechHelp", location: "both", auth: "optionalKey", tier: "own" },
-  { id: "custom-command", title: "command", help: "commandHelp", location: "local", auth: "noKey", tier: "own" },
-  { id: "system", title: "system", help: "systemHelp", location: "local", auth: "noKey", tier: "easy" },
-]
-
-const VOICE_NEEDS: Record<string, BooleanCapabilityKey> = {
-  "custom-command": "customCommandTts",
-  "mlx-qwen": "optionalExecutables",
-  system: "systemTts",
-  "sherpa-kokoro": "modelDownloads",
+const HERE = { location: "local", auth: "noKey" }
+const offered: Record<"subtitles" | SpeechEngineId, Omit<VoiceOption, "id">> = {
+  subtitles: { title: "subtitles", help: "subtitlesHelp", ...HERE, tier: "subtitles" },
+  "mlx-qwen": { title: "mlx", help: "mlxHelp", ...HERE, tier: "natural" },
+  "sherpa-kokoro": { title: "kokoro", help: "kokoroHelp", ...HERE, tier: "natural" },
+  "openai-speech": { title: "speech", help: "speechHelp", location: "both", auth: "optionalKey", tier: "own" },
+  "custom-command": { title: "command", help: "commandHelp", ...HERE, tier: "own" },
+  system: { title: "system", help: "systemHelp", ...HERE, tier: "easy" },
 }
+
+export const voiceOptions: VoiceOption[] = Object.entries(offered).map(([id, option]) => ({ id, ...option }))
 
 export interface SetupState {
   step: number
@@ -39,7 +45,9 @@ export interface SetupState {
 }
 
 export function setupChoices(capabilities: Partial<ChannelCapabilities> = {}) {
-  const voices = voiceOptions.filter(({ id }) => capabilities[VOICE_NEEDS[id]] !== false)
+  const allows = (engine: string) =>
+    !isSpeechEngine(engine) || editionHasEngine(engine, need => capabilities[need] !== false)
+  const voices = voiceOptions.filter(({ id }) => allows(id))
   return { ...allowedWays(capabilities), voices }
 }
 

@@ -1,6 +1,7 @@
 // The form as a settings record. Whether the record keeps the contract is the service's to say.
 import { type OutroChoice, outroChoicePatch } from "../../../contracts/outro-choice.ts"
 import type { VideoSettings } from "../../../contracts/settings.ts"
+import { engineSetting, isSpeechEngine } from "../../../contracts/speech-engines.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { t } from "../../text/i18n.ts"
 import { formIn, part, type SettingsForm, setting, ttsSetting } from "./form-parts.ts"
@@ -56,7 +57,7 @@ function speechFields(form: SettingsForm, base: Partial<VideoSettings>): Fields 
   const tts = {
     ...kept,
     fallback: ttsSetting(form, "fallback").checked,
-    [engine === "sherpa-kokoro" ? "provider" : "engine"]: engine,
+    ...(isSpeechEngine(engine) && engineSetting(engine)),
   }
   if (engine === "openai-speech") {
     const [baseUrl, model, voice, format, keyEnv] = ["baseUrl", "model", "voice", "format", "keyEnv"].map(key =>

@@ -1,5 +1,6 @@
 // Earlier states of the open work. A restore never touches the player: the service compiles, and the page follows.
 import type { JobRecord } from "../../../contracts/job.ts"
+import { workKind } from "../../../contracts/work-kind.ts"
 import { showText } from "../../common/elements.ts"
 import { t } from "../../text/i18n.ts"
 import { buildVersionControls } from "./version-controls.ts"
@@ -34,8 +35,7 @@ export function previousVersion(versions: Version[]): Version | undefined {
   return at < 0 ? undefined : versions.slice(at + 1).find(({ id }) => id !== versions[at]?.id)
 }
 
-const isExternal = (job: Work | null) =>
-  Boolean(job?.externalSource || job?.sourceHtml || job?.sourceVideo || job?.kind?.startsWith("external-"))
+const isExternal = (job: Work | null) => workKind(job) !== "own"
 
 export function createVersions(options: VersionsOptions) {
   const { api, post, canRestore, onRestore, toast, document: doc = document } = options
