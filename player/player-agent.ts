@@ -1,5 +1,6 @@
 // The player's page for those without a pointer: tools for a browser's agent, and keys for the workbench. The tools only
 // post commands to the page, so that everything takes one way. Also served by itself: it needs nothing of the player.
+import { keepsKey } from "../contracts/control-keys.ts"
 import type { LiveBoot, LiveCommand, LiveNote, LiveReport, ZrLiveResult } from "../contracts/live-protocol.ts"
 import { PLAYER_KEYS } from "../contracts/player-keys.ts"
 import { type Fields, isRecord } from "../contracts/values.ts"
@@ -223,6 +224,7 @@ export function playerKeyHandler(report: (report: LiveReport) => void): (event: 
     }
     if (target?.closest?.('input, textarea, select, [contenteditable="true"]')) return
     if ((key === " " || key === "enter") && !withCommand && target?.closest?.('button[name^="sorvane_"]')) return
+    if (!withCommand && keepsKey(target, key ?? "")) return
     if (withCommand && !shiftKey && !altKey && key === "z") return handOver({ key: "undo" })
     if (withCommand && !shiftKey && !altKey && key === "enter") return handOver({ key: "submit" })
     if (!withCommand && !altKey && PLAYER_KEYS.has(key)) handOver({ key, shiftKey })

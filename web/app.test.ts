@@ -75,4 +75,12 @@ test("a refusal of the edition, plurals and the chosen language follow the reade
   await shown("#recentWorksTitle", "最近的作品")
   assert.equal(await page.getAttribute("html", "lang"), "zh-CN")
   assert.equal((await ask("GET /api/state")).body.settings.uiLanguage, "zh-CN")
+
+  // The page has been loaded again, and the settings are still open. On the way through the list nothing is chosen yet.
+  await page.locator("#uiLanguage:focus").waitFor()
+  const chosen: string[] = []
+  page.on("request", request => request.url().endsWith("/api/settings") && chosen.push(request.postData() ?? ""))
+  for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key)
+  await page.locator("html:not([lang=zh-CN]) #uiLanguage:focus").waitFor()
+  assert.equal(chosen.length, 1)
 })

@@ -6,6 +6,7 @@ import { installAssets, refreshAssets } from "./assets/assets-host.ts"
 import { desktopBridge } from "./common/desktop-bridge.ts"
 import { byId } from "./common/elements.ts"
 import { subscribeJobEvents, visiblePolling } from "./common/job-events.ts"
+import { keepFocusInPlace } from "./common/next-focus.ts"
 import { api, jsonPost } from "./common/page-api.ts"
 import { toast } from "./common/toast.ts"
 import { installFeedback } from "./feedback.ts"
@@ -29,6 +30,7 @@ import { openedWork } from "./session/session.ts"
 import { groupVoices, installSettings, startSettings } from "./settings/install.ts"
 import { offers } from "./settings/offers.ts"
 import { applyTemplate, fillTemplateSelect } from "./settings/production-template.ts"
+import { reopenSettings } from "./settings/settings-dialog.ts"
 import { currentLocale, t } from "./text/i18n.ts"
 import { setupUiLanguage, showView, translatePage } from "./views.ts"
 import { installWorkPage } from "./work/install.ts"
@@ -41,6 +43,7 @@ const stopEvents = subscribeJobEvents(event => (early ? early.push(event) : onJo
 
 translatePage()
 readPlayRequest(address)
+keepFocusInPlace()
 installFrame()
 installCreateView()
 installNewVideo()
@@ -99,6 +102,7 @@ async function start(): Promise<void> {
   // What the address asks for may be gone; the workbench is there all the same.
   await followAddress(address).catch(error => toast(error.message))
   showHomeUnlessElsewhere()
+  reopenSettings()
   void startLibrary(address, showSampleCovers)
 
   window.addEventListener("pagehide", visiblePolling(refresh, updateStoryboardWait), { once: true })

@@ -1,8 +1,9 @@
 // The frame: which view is shown, what the edition hides, and the interface language.
 import type { BooleanCapabilityKey } from "../contracts/channel.ts"
 import { editionHasEngine, speechEngineIds, speechEngines } from "../contracts/speech-engines.ts"
-import { byId } from "./common/elements.ts"
+import { byId, onChoice } from "./common/elements.ts"
 import { jsonPost } from "./common/page-api.ts"
+import { tabStore, writeStored } from "./common/stored.ts"
 import { toast } from "./common/toast.ts"
 import { page, tell } from "./page.ts"
 import * as i18n from "./text/i18n.ts"
@@ -13,6 +14,9 @@ export type ViewName = keyof typeof SECTIONS
 
 /** Stands where the count's own element goes: no translation holds it. */
 const COUNT_MARK = "\uE000"
+
+/** Kept by the tab through the reload that a new interface language takes. */
+export const REOPENS_SETTINGS = "sorvane-settings-open"
 
 export function showView(name: ViewName): void {
   const target = byId(SECTIONS[name])
@@ -77,10 +81,12 @@ export function setupUiLanguage(): void {
   select.replaceChildren(...options.map(({ code, name }) => new Option(name, code)))
   select.value = i18n.storedUiLanguage()
   byId("settingsLanguage").textContent = options.find(({ code }) => code === i18n.currentLocale())?.name ?? ""
-  select.addEventListener("change", async () => {
+  onChoice(select, async () => {
+    if (select.value === i18n.storedUiLanguage()) return
     select.disabled = true
     try {
       await jsonPost("/api/settings", { uiLanguage: select.value })
+      writeStored(REOPENS_SETTINGS, select.closest("dialog")?.open === true, tabStore())
       i18n.setUiLanguage(select.value)
     } catch (error) {
       select.value = i18n.storedUiLanguage()

@@ -22,11 +22,11 @@ export async function openInApplication(request: OpenRequest): Promise<Outcome |
 
   const isOurs = ({ jobId, path, seconds, receivedAt }: OpenReceipt) =>
     (request.path ? path === request.path : jobId === request.jobId) &&
-    seconds === request.seconds &&
+    seconds === (request.seconds ?? null) &&
     Date.parse(receivedAt) >= since
   const receipt = await readUntil(
     async () => (await receipts()).findLast(isOurs),
-    found => found?.status === "failed" || isSettled(found?.presentation),
+    found => found?.status === "failed" || isSettled(found?.presentation, request.seconds),
     PATIENCE_MS,
   )
   // The sentence of its code says more to a reader, where there is one.

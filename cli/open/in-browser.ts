@@ -27,7 +27,7 @@ export async function openInBrowser({ jobId, seconds, isBroken }: OpenRequest): 
     answer: ReturnType<typeof report>,
     earlier?: ReturnType<typeof answer>,
   ): Promise<Outcome> => {
-    const record = await readUntil(answer, isSettled, PATIENCE_MS)
+    const record = await readUntil(answer, found => isSettled(found, seconds), PATIENCE_MS)
     return { channel: "browser", url, ...provenBy(record ?? earlier) }
   }
 
@@ -38,7 +38,7 @@ export async function openInBrowser({ jobId, seconds, isBroken }: OpenRequest): 
   const since = Date.now()
   if (!(await handToSystem(url))) return { channel: "browser", url, ...provenBy({ level: "none" }) }
   const shown = await readUntil(report({ since }), Boolean, PATIENCE_MS)
-  return shown && !isSettled(shown) && !isBroken
+  return shown && !isSettled(shown, seconds) && !isBroken
     ? confirmed(await ask(), shown)
     : { channel: "browser", url, ...provenBy(shown) }
 }

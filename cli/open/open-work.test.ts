@@ -57,6 +57,11 @@ test("with the application running, the answer is what its receipt says", async 
   const { code, answer } = await opening
   assert.deepEqual([code, answer.channel, answer.level, answer.current], [0, "app", "positioned", true])
 
+  const unaimed = open([id])
+  assert.equal(await nextHandedLink(), `sorvane://open?job=${id}&live=1`)
+  noteOpenPresentation(recordOpenReceived({ jobId: id }).id, { level: "presented", current: true })
+  assert.deepEqual([(await unaimed).answer.level, (await unaimed).answer.seconds], ["presented", null])
+
   const refused = open([id, "--at", "0.5"])
   await nextHandedLink()
   recordOpenReceived({ jobId: id, seconds: 0.5 }).failed({ code: "PREVIEW_ACCESS_DENIED" })
@@ -81,4 +86,6 @@ test("without any workbench one is started; its page is taken to the second, and
   await writeScene(id, "moon", "#ff0000")
   assert.deepEqual(reached(await open([id, "--at", "1"])), ["positioned", true, 30])
   assert.notEqual((await getJob(id)).compilationToken, before)
+  // Only a second that was asked for moves the film.
+  assert.deepEqual(reached(await open([id])), ["positioned", true, 30])
 })

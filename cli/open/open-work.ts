@@ -16,8 +16,8 @@ import { openInBrowser } from "./in-browser.ts"
 
 type Options = { at?: string; appOnly?: boolean; entry?: string }
 
-export async function openWork(name: string, { at = "0", appOnly = false, entry }: Options) {
-  const seconds = secondOf(at)
+export async function openWork(name: string, { at, appOnly = false, entry }: Options) {
+  const seconds = at === undefined ? undefined : secondOf(at)
   const job = await currentPicture(await workToOpen(name, entry))
   const { errors, lines } = await checkedScenes(job.id)
   const request = { jobId: job.id, seconds, path: await previewSourcePathForJob(job), isBroken: errors.length > 0 }
@@ -38,7 +38,15 @@ export async function openWork(name: string, { at = "0", appOnly = false, entry 
       : say(chinese, english)
   const ok = outcome.state !== "stale" && !errors.length
   return {
-    body: { ok, jobId: job.id, title: job.title, seconds, ...outcome, message, ...(errors.length > 0 && { errors }) },
+    body: {
+      ok,
+      jobId: job.id,
+      title: job.title,
+      seconds: seconds ?? null,
+      ...outcome,
+      message,
+      ...(errors.length > 0 && { errors }),
+    },
     text: [said, outcome.url, `level: ${outcome.level}, current: ${outcome.current}`, ...lines].join("\n"),
   }
 }

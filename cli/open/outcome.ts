@@ -8,7 +8,8 @@ import {
 
 export type OpenRequest = {
   jobId: string
-  seconds: number
+  /** Only when one was asked for: else the work stands where it shows itself. */
+  seconds?: number
   path?: string
   /** A scene fails: a page shows such a work when asked by its address, but confirms no second of it. */
   isBroken: boolean
@@ -25,9 +26,11 @@ export type Outcome = Partial<Pick<PresentationRecord, "state" | "actualSeconds"
 export const PATIENCE_MS = 30_000
 const LOOK_EVERY_MS = 100
 
-/** No later report can say more. */
-export const isSettled = (record?: Partial<PresentationRecord> | null): boolean =>
-  levelRank(record?.level) === levelRank("positioned") || record?.state === "superseded" || record?.state === "stale"
+/** No later report can say more. Without a second to reach, the picture is all that there is to report. */
+export const isSettled = (record?: Partial<PresentationRecord> | null, seconds?: number): boolean =>
+  levelRank(record?.level) >= levelRank(seconds === undefined ? "presented" : "positioned") ||
+  record?.state === "superseded" ||
+  record?.state === "stale"
 
 export function provenBy(record?: Partial<PresentationRecord> | null) {
   const { level = "delivered", current = false, state, actualSeconds = null, revision = null } = record ?? {}

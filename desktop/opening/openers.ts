@@ -32,7 +32,7 @@ export function createOpeners({ showWindow, present, access, choose, dialogs }: 
     const event: Omit<FocusEvent, "afterCompile"> = {
       type: "focus",
       jobId,
-      atSeconds: seconds ?? 0,
+      ...(seconds !== null && { atSeconds: seconds }),
       openPreview: true,
       previewSeek: true,
       requestId: receipt.id,

@@ -38,7 +38,7 @@ export interface FocusOptions {
 
 export async function writeJobFocus(jobId: string, focus: NoteFocus, options: FocusOptions = {}): Promise<JobFocus> {
   const { afterCompile = false, noteIds = [], openPreview, inView } = options
-  const place = placeOf(focus)
+  const place = placeOf(focus) ?? openedAnywhere(focus, openPreview)
   if (!place) throw refusal("FOCUS_PLACE_REQUIRED", { code: "FOCUS_INVALID" })
   const record: JobFocus = {
     ...place,
@@ -60,12 +60,16 @@ function placeOf(focus: unknown): NoteFocus | undefined {
   return { ...(atSeconds !== undefined && { atSeconds }), ...(sceneId !== undefined && { sceneId }) }
 }
 
+/** Whoever opens a work need not ask for a place in it. */
+const openedAnywhere = (focus: NoteFocus, openPreview: unknown): NoteFocus | undefined =>
+  openPreview === true && focus.atSeconds === undefined && focus.sceneId === undefined ? {} : undefined
+
 /** Null for a record that is missing, damaged or incomplete: then there is nowhere to go. */
 export async function readFocusFile(file: string): Promise<JobFocus | null> {
   try {
     const stored = JSON.parse(await readFile(file, "utf8"))
     const { afterCompile, sourceRefresh, openPreview, inView, requestId, at, noteIds } = stored
-    const place = placeOf(stored)
+    const place = placeOf(stored) ?? openedAnywhere(stored, openPreview)
     if (!place || typeof at !== "string") return null
     return {
       ...place,

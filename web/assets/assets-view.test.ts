@@ -70,9 +70,15 @@ test("the brand kit is stored, and a deleted asset goes to the trash", {
   assert.deepEqual([logos, outro], [{ light: "", dark: (await stored(/^a\./)).id, square: "" }, "sorvane"])
 
   await click(/^All/)
-  await click("Move to trash")
-  await part("trash").click()
+  const card = (name: RegExp) => page.locator(".asset-open").filter({ hasText: name })
+  const names = await page.locator(".asset-open b").allTextContents()
+  const next = names[names.indexOf("b.png") + 1] ?? names.at(-2)
+  await card(/b\.png/).press("Enter")
+  await page.getByRole("button", { name: "Move to trash" }).first().press("Enter")
+  await part("trash").waitFor()
+  await part("trash").press("Enter")
   await page.getByText("2 assets").waitFor()
+  await page.locator(".asset-open:focus", { hasText: next }).waitFor()
   assert.deepEqual([await stored(/^b\./), existsSync(join(folder, "trashed"))], [undefined, true])
 })
 

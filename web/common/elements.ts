@@ -26,6 +26,39 @@ export function showText(target: HTMLElement, text: string): void {
   target.hidden = !text
 }
 
+/** As if the user had deleted it, so that Ctrl+Z brings the text back. The field has the focus. */
+export function emptyField(field: HTMLInputElement | HTMLTextAreaElement): void {
+  field.select()
+  document.execCommand("delete")
+}
+
+/**
+ * With the keyboard every step through a closed list is a change. There the choice counts on Enter, or when the list is left.
+ */
+export function onChoice(list: HTMLSelectElement, take: () => unknown): void {
+  let isStepping = false
+  let isWaiting = false
+  const settle = () => {
+    if (isWaiting) take()
+    isWaiting = false
+  }
+  list.addEventListener("keydown", event => {
+    // These open the list, and what is chosen in there is meant.
+    isStepping = !event.altKey && event.key !== " " && event.key !== "Enter"
+    if (event.key !== "Enter" || !isWaiting) return
+    event.preventDefault()
+    settle()
+  })
+  list.addEventListener("pointerdown", () => {
+    isStepping = false
+  })
+  list.addEventListener("change", () => {
+    isWaiting = true
+    if (!isStepping) settle()
+  })
+  list.addEventListener("blur", settle)
+}
+
 /** Runs a button's action once at a time, and gives the button its keyboard focus back afterwards. */
 export async function whileDisabled(button: HTMLElement & { disabled: boolean }, action: () => unknown): Promise<void> {
   if (button.disabled) return

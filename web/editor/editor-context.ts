@@ -84,6 +84,8 @@ export interface EditorState extends EditorInputs, TimelineView {
   filter: NoteFilter
   viewportWidth: number
   helpOpen: boolean
+  /** The user's hands are there, and not at the pointer. */
+  atKeyboard: boolean
   playhead: number
   openReview: ReviewLocation | null
   notice: string
@@ -99,7 +101,8 @@ export interface EditorOps {
   revealSelection(): void
 
   /**
-   * `focus` leads to the note field; from the Edit tab only when it is asked for, since words are changed scene by scene.
+   * `focus` leads to the note field. Without it a pointer does so too, except from the Edit tab, where words are changed scene
+   * by scene; a selection made by keyboard leaves the focus where it is.
    * `adjusts`: the value refines the present selection, so what was typed for that goes along. `chosen` is false when it is
    * not the user who selects. `markedAt` is where a new mark was made, if not at the selection's start.
    */
@@ -124,13 +127,15 @@ export interface EditorOps {
   message(text: string, failed?: boolean): void
 
   storeDraft(): void
-  dropDraft(): void
   /** Hands the composer's text on to the selection that has just taken the place of its own. */
   carryDraft(): void
   /** Takes up the note that was being written when the work was left. */
   resumeDraft(): boolean
   renderComposer(): void
   focusComposer(): void
+  /** Also when it is out of sight. */
+  goToComposer(): void
+  emptyComposer(): void
   saveNote(options?: { queue?: boolean }): Promise<void>
 
   takeAnswer(note: Note, outcome: { message: string; queued?: boolean }): Promise<void>

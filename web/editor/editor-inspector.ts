@@ -67,7 +67,7 @@ export function installInspector(context: EditorContext) {
   }
 
   const setSelection: EditorOps["setSelection"] = (value, given = {}) => {
-    const { focus = state.tab !== "edit", adjusts = false, chosen = true, markedAt } = given
+    const { focus = state.tab !== "edit" && !state.atKeyboard, adjusts = false, chosen = true, markedAt } = given
     ops.storeDraft()
     const previous = state.selection
     state.selection = normalizeSelection(value, state.index)
@@ -107,6 +107,7 @@ export function installInspector(context: EditorContext) {
     setSelection(selectionAt(scope, context.position(), state.index), { focus: true })
     state.quick = true
     ops.renderComposer()
+    ops.goToComposer()
   }
 
   function switchTab(button: HTMLElement) {

@@ -86,7 +86,6 @@ export function installEditorKeys(context: EditorContext) {
     ops.revealSelection()
     options.onPausePlayback?.()
     options.onSeek?.(state.selection.start)
-    composer.blur()
   }
 
   function toggleLoop() {
@@ -108,7 +107,7 @@ export function installEditorKeys(context: EditorContext) {
     Object.assign(state, { tab: "notes", quick: true })
     ops.setDrawer(true)
     ops.renderInspector()
-    ops.focusComposer()
+    ops.goToComposer()
   }
 
   function onEscape(target: Element | null) {
@@ -118,7 +117,7 @@ export function installEditorKeys(context: EditorContext) {
       return true
     }
     if (target === composer) {
-      ops.dropDraft()
+      ops.emptyComposer()
       state.quick = false
       ops.renderInspector()
       ops.focusComposer()
@@ -154,6 +153,7 @@ export function installEditorKeys(context: EditorContext) {
     if (event && (isComposing(event) || event.defaultPrevented)) return false
     if (state.destroyed || target?.closest("dialog") || inspector.closest("[hidden]")) return false
 
+    if (!event) state.atKeyboard = true
     const key = name.toLowerCase()
     const inField = Boolean(target?.closest(FIELDS))
     const command = event?.metaKey || event?.ctrlKey
@@ -163,6 +163,9 @@ export function installEditorKeys(context: EditorContext) {
     }
     if (key === "escape") return onEscape(target)
     if (inField || target?.closest('[role="tab"]') || command || event?.altKey) return false
+    // Whoever goes from control to control steps through frames: another sentence would take the place of what is selected.
+    // From the player's frame a key comes only then, since a click in there gives the keyboard back.
+    if (key.startsWith("arrow") && (!event || target?.matches("button:focus-visible"))) return false
     plainKeys.get(key)?.(shift)
     return plainKeys.has(key)
   }

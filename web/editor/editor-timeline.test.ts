@@ -54,7 +54,15 @@ test("the keyboard selects, steps through notes and types a boundary", async t =
   assert.equal((await selection()).sentenceId, "s1-2")
   await press("]", "o")
   assert.deepEqual(await selection(), { start: 3.5, end: 6.5, scope: "range", sceneId: "s1" })
-  assert.equal(await focused(), "note-input")
+  // Every key so far was meant for the film, and so is the next.
+  assert.equal(await focused(), undefined)
+  await press("a")
+  await page.keyboard.type("Slower")
+  await press("Escape")
+  assert.equal(await part("note-input").inputValue(), "")
+  await press("Control+z")
+  assert.deepEqual([await part("note-input").inputValue(), await focused()], ["Slower", "note-input"])
+  await press("Escape")
 
   await part("boundary-start").focus()
   await press("Enter")
@@ -66,6 +74,7 @@ test("the keyboard selects, steps through notes and types a boundary", async t =
   await page.keyboard.type("0:06:13f")
   await page.evaluate(() => editor.setNotes(editor.notes))
   await press("ArrowUp", "ArrowUp", "ArrowDown", "Enter")
+  await press("ArrowRight")
   assert.deepEqual([(await selection()).start, await focused()], [6.4, "boundary-start"])
 
   await press("}", "}")

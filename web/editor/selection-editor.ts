@@ -63,6 +63,7 @@ function firstState({
     scrollLeft: 0,
     viewportWidth: 0,
     helpOpen: false,
+    atKeyboard: false,
     playhead,
     openReview: null,
     notice: "",
@@ -72,6 +73,12 @@ function firstState({
 
 function createContext(elements: Elements, options: EditorOptions, signal: AbortSignal): EditorContext {
   const state = firstState(options)
+  for (const type of ["keydown", "pointerdown"]) {
+    const notice = () => {
+      state.atKeyboard = type === "keydown"
+    }
+    document.addEventListener(type, notice, { capture: true, signal })
+  }
   const listen: EditorContext["listen"] = (element, type, listener, more) =>
     element.addEventListener(type, event => listener(event, event.target as HTMLElement), { ...more, signal })
   return {

@@ -17,8 +17,11 @@ const LAST_SECOND = 86_400
 export function readPlayRequest(address: URLSearchParams): void {
   if (!address.get("job") && !address.has("path")) return
   const [seconds, note] = [address.get("t") ?? "", address.get("note") ?? ""]
-  if (address.get("live") === "1") page.liveDeepLink = address.get("job")
-  if (/^\d+(\.\d+)?$/.test(seconds) && Number(seconds) <= LAST_SECOND) page.liveDeepLinkSeconds = Number(seconds)
+  if (/^\d+(\.\d+)?$/.test(seconds) && Number(seconds) <= LAST_SECOND) {
+    page.liveDeepLinkSeconds = Number(seconds)
+    // Without a second the work opens as from the list, and waits at its cover.
+    if (address.get("live") === "1") page.liveDeepLink = address.get("job")
+  }
   if (/^[\w-]{1,100}$/.test(note)) page.deepLinkNote = note
 }
 
@@ -65,7 +68,7 @@ async function openPath(address: URLSearchParams): Promise<string | undefined> {
     return (await mayOpenLinked(path)) ? jsonPost<Opened>("/api/preview/open", { ...request, path }) : undefined
   })
   page.liveDeepLink = null
-  page.liveDeepLinkSeconds = opened?.seconds ?? 0
+  page.liveDeepLinkSeconds = opened?.seconds ?? null
   if (opened) await refresh()
   else leaveAddress()
   return opened?.jobId

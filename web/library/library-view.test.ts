@@ -17,6 +17,14 @@ const focusOn = (selector: string) => page.locator(`${selector}:focus`).waitFor(
 const players = () => page.frames().filter(frame => frame.url().startsWith("http")).length - 1
 
 test("a first visit plays the introduction, and skipping it is remembered", async () => {
+  // While the picture is prepared the keyboard comes round to the ways out.
+  await page.locator("#liveDialog[open]").waitFor()
+  for (const id of ["liveClose", "tutorialSkip", "liveClose"]) {
+    for (let stops = 0; stops < 4 && !(await page.locator(`#${id}:focus`).count()); stops++) {
+      await page.keyboard.press("Tab")
+    }
+    await focusOn(`#${id}`)
+  }
   await shown("#tutorialMessage", "drawn live")
   const saved = page.waitForResponse("**/api/settings")
   await page.click("#tutorialSkip")
@@ -36,7 +44,7 @@ test("the home reel plays only while it is unfolded and uncovered, and wraps", a
   await page.click("#heroReelOpen")
   await shown("#liveMeta", "Sample S001")
   assert.ok(await page.locator("#libraryPreview").isHidden())
-  await page.keyboard.press("Escape")
+  await page.frameLocator("#liveFrame").getByRole("slider", { name: "Seek" }).press("Escape")
   await focusOn("#heroReelOpen")
   await page.locator("#heroReel.playing").waitFor()
   await page.click("#libraryButton")

@@ -11,6 +11,8 @@ export function replaceFrame(page?: { url: string; opaque: boolean }): HTMLIFram
   const frame = old.cloneNode() as HTMLIFrameElement
   frame.setAttribute("sandbox", page && !page.opaque ? "allow-scripts allow-same-origin" : "allow-scripts")
   frame.src = page ? `${page.url}?locale=${encodeURIComponent(currentLocale())}` : "about:blank"
+  // Until it has a picture nothing in it answers, and it would not let the keyboard out again.
+  frame.tabIndex = -1
   old.replaceWith(frame)
   return frame
 }

@@ -1,4 +1,5 @@
 // Keys pressed in the workbench, and those that the player's page hands over.
+import { keepsKey } from "../../contracts/control-keys.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { byId } from "../common/elements.ts"
 import { choosePalette, chooseRate, chooseVoice, RATES } from "./live-controls.ts"
@@ -65,7 +66,7 @@ export function onKeyDown(host: LiveHost, event: KeyboardEvent): void {
   if (event.defaultPrevented || event.isComposing || event.metaKey || event.ctrlKey || event.altKey) return
   const target = event.target instanceof HTMLElement ? event.target : document.body
   if (target.isContentEditable || target.closest("input, textarea, select")) return
-  if (event.key === " " && target.closest("button, summary, a")) return
+  if (keepsKey(target, event.key)) return
   const stage = byId("liveStage")
   const covered = [...document.querySelectorAll("dialog[open]")].some(dialog => !dialog.contains(stage))
   if (covered || !stage.checkVisibility()) return

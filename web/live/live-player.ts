@@ -131,8 +131,10 @@ function showDialog({ info, options, signal }: LiveHost): void {
     options.onClose?.()
   }
   dialog.addEventListener("close", closed, { signal })
-  if (!dialog.open) dialog.showModal()
-  dialog.focus()
+  const wasWaiting = dialog.open
+  if (!wasWaiting) dialog.showModal()
+  // Whoever is on a button meanwhile stays there.
+  if (!wasWaiting || !dialog.contains(document.activeElement)) dialog.focus()
 }
 
 function handleOf(host: LiveHost): LivePlayerHandle {

@@ -31,6 +31,11 @@ function takeKeyboard({ frame }: LiveHost): void {
   window.focus()
 }
 
+/** The browser closes a dialog only for an Escape that the page itself hears. */
+function leaveDialog({ frame }: LiveHost): void {
+  if (document.activeElement === frame) frame.closest("dialog")?.close()
+}
+
 /** Then nobody presses a key in the frame: a scene has made it up, and would take away what is being typed. */
 const isTypingHere = () =>
   document.activeElement?.matches("textarea, input:not([type=range], [type=checkbox])") === true
@@ -61,8 +66,8 @@ function takeEvent(host: LiveHost, report: Exclude<LiveReport, LivePosition>): v
       return
     case "key":
       if (isTypingHere()) return
-      if (PLAYER_KEYS.has(report.key)) shortcut(host, report.key, report.shiftKey === true)
-      else takeKeyboard(host)
+      if (!PLAYER_KEYS.has(report.key)) takeKeyboard(host)
+      else if (!shortcut(host, report.key, report.shiftKey === true) && report.key === "escape") leaveDialog(host)
       return
     case "clicked":
       takeKeyboard(host)
@@ -126,6 +131,7 @@ function showPicture(host: LiveHost, report: LivePosition): void {
   const starts = Array.isArray(report.sentenceStarts) ? report.sentenceStarts : []
   host.sentenceStarts = starts.filter(Number.isFinite)
   byId("livePreparing").hidden = true
+  host.frame.removeAttribute("tabindex")
   if (!host.playbackError && !host.audioWarning) showStatus("")
 }
 

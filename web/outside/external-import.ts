@@ -1,4 +1,5 @@
 // The dialog that opens a Remotion project as a work. What the inspection finds is shown, and never hides a composition.
+import { onChoice } from "../common/elements.ts"
 import type { RouteError } from "../common/page-api.ts"
 import { t } from "../text/i18n.ts"
 import {
@@ -169,7 +170,7 @@ export function installExternalImport({ post, canLeave, onOpen, doc = document }
     reset()
     say()
   })
-  entry.addEventListener("change", () => entry.value && !isImporting && inspectTyped({ entry: entry.value }))
+  onChoice(entry, () => entry.value && !isImporting && inspectTyped({ entry: entry.value }))
   composition.addEventListener("change", () => setBusy(false))
   open.addEventListener("click", createWork)
   close.addEventListener("click", () => dialog.close())

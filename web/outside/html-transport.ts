@@ -1,4 +1,5 @@
 // The viewer's play button, seek bar and keys.
+import { keepsKey } from "../../contracts/control-keys.ts"
 import { secondsText } from "../notes/timeline-strip.ts"
 import { t } from "../text/i18n.ts"
 import type { ViewerDialog } from "./html-dialog.ts"
@@ -50,7 +51,7 @@ export function createTransport({ dialog, part }: ViewerDialog, { playback, tota
     const { key, defaultPrevented, metaKey, ctrlKey, altKey } = event
     if ((key !== " " && !(key in STEPS)) || defaultPrevented || metaKey || ctrlKey || altKey) return
     const target = event.target instanceof Element ? event.target : dialog
-    if (target.closest(TYPING) || (target.closest("dialog") ?? dialog) !== dialog) return
+    if (target.closest(TYPING) || keepsKey(target, key) || (target.closest("dialog") ?? dialog) !== dialog) return
     event.preventDefault()
     event.stopPropagation()
     press(key)

@@ -1,12 +1,13 @@
 import { desktopBridge } from "../common/desktop-bridge.ts"
-import { byId, whileDisabled } from "../common/elements.ts"
+import { byId, onChoice, whileDisabled } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
+import { readStored, tabStore, writeStored } from "../common/stored.ts"
 import { report, toast } from "../common/toast.ts"
 import { page } from "../page.ts"
 import { refresh } from "../refresh.ts"
 import { openedWork } from "../session/session.ts"
 import { t } from "../text/i18n.ts"
-import { channelAllows } from "../views.ts"
+import { channelAllows, REOPENS_SETTINGS } from "../views.ts"
 import { reportNumbers } from "./production-form.ts"
 
 const dialog = () => byId<HTMLDialogElement>("settingsDialog")
@@ -16,7 +17,7 @@ export function installSettingsDialog(): void {
   byId("settingsButton").addEventListener("click", () => openWorkSettings(false, "language"))
   byId("closeSettings").addEventListener("click", () => dialog().close())
   byId("openMcpPanel").addEventListener("click", () => openAdvancedPanel("mcpHelpPanel"))
-  sampleLanguage().addEventListener("change", () => whileDisabled(sampleLanguage(), saveSampleLanguage))
+  onChoice(sampleLanguage(), () => whileDisabled(sampleLanguage(), saveSampleLanguage))
   dialog().addEventListener("close", () => {
     for (const player of dialog().querySelectorAll("audio")) player.pause()
     placeWholeVideo()
@@ -67,6 +68,13 @@ export function openWorkSettings(projectOnly = false, focus?: "language"): void 
   byId("uiLanguage").focus()
 }
 
+/** Another interface language has loaded the page again. */
+export function reopenSettings(): void {
+  if (readStored(REOPENS_SETTINGS, tabStore()) !== true) return
+  writeStored(REOPENS_SETTINGS, false, tabStore())
+  openWorkSettings(false, "language")
+}
+
 export function openAdvancedPanel(id = "agentCliPanel"): void {
   openWorkSettings()
   byId<HTMLDetailsElement>("aiConnections").open = true
@@ -84,10 +92,11 @@ export function revealPanel(id: string): void {
 
 const savedSampleLanguage = () => page.state?.settings?.sampleLanguage ?? "system"
 
-/** A poll does not take back a choice that is being saved. */
+/** A poll does not take back a choice that is being made or saved. */
 export function updateSampleLanguage(): void {
   const select = sampleLanguage()
-  if (!select.disabled && select.value !== savedSampleLanguage()) select.value = savedSampleLanguage()
+  if (!select.disabled && select !== document.activeElement && select.value !== savedSampleLanguage())
+    select.value = savedSampleLanguage()
 }
 
 async function saveSampleLanguage(): Promise<void> {

@@ -106,7 +106,9 @@ function requestOf(jobId: string, focus: Focus, userRequested: boolean) {
 async function serve(job: Work, request: ReturnType<typeof requestOf>): Promise<boolean> {
   const { focus, owned } = request
   const { id } = job
-  const seconds = (await focusSeconds(id, focus)) ?? 0
+  // Without a place a film opens at its cover, and one that is open stays where it stands. A page has no cover.
+  const standing = job.kind === "external-html" ? 0 : isOpen(id) ? openedWork()?.live?.currentTime : undefined
+  const seconds = (await focusSeconds(id, focus)) ?? standing
   if (!owned() || request.deferred(job)) return false
 
   if (!(await present(job, request, seconds))) {
@@ -122,7 +124,7 @@ async function serve(job: Work, request: ReturnType<typeof requestOf>): Promise<
   return true
 }
 
-async function present(job: Work, request: ReturnType<typeof requestOf>, seconds: number): Promise<boolean> {
+async function present(job: Work, request: ReturnType<typeof requestOf>, seconds?: number): Promise<boolean> {
   const { focus, owned, editing, userRequested } = request
   const { id } = job
   const noteId = focus.noteIds?.[0]
@@ -134,13 +136,15 @@ async function present(job: Work, request: ReturnType<typeof requestOf>, seconds
   const opening = { accept, automatic: !userRequested, beforePresent, noteId }
   const work = isOpen(id) ? openedWork() : undefined
 
-  if (focus.previewSeek && work?.live && !byId("projectView").hidden) {
+  const isAimed = focus.atSeconds !== undefined || focus.sceneId !== undefined
+  const stands = Boolean(focus.previewSeek) || !isAimed
+  if (stands && seconds !== undefined && work?.live && !byId("projectView").hidden) {
     beforePresent()
     seekTo(work, seconds)
     if (page.deepLinkNote) void loadReview(work)
     return true
   }
-  if (focus.previewSeek) {
+  if (stands) {
     if (work) stopLive(work)
     return selectJob(id, { ...opening, startSeconds: seconds, autoplay: false })
   }
@@ -151,7 +155,7 @@ async function present(job: Work, request: ReturnType<typeof requestOf>, seconds
   // A player that is still starting would not claim the request.
   if (work) stopLive(work)
   page.liveDeepLink = id
-  page.liveDeepLinkSeconds = seconds
+  page.liveDeepLinkSeconds = seconds ?? null
   const opened = await selectJob(id, { ...opening, startSeconds: seconds })
   if (!opened && page.liveDeepLink === id && owned()) page.liveDeepLink = page.liveDeepLinkSeconds = null
   return opened
@@ -170,8 +174,10 @@ export async function hotUpdateLive(
   if (!possible()) return false
   if (!ownsRequest) dropFocus(id, focus)
 
-  const source = work.job.externalSource
-  const unaimed = source && source.mode !== "copied" ? { pauseOnChange: true } : {}
+  const { externalSource: source, beforeRef } = work.job
+  // Whoever compares stays at the picture before the change: any rewrite of the record leads here.
+  const version = live.viewing === "before" ? beforeRef?.ref : undefined
+  const unaimed = { version, pauseOnChange: source ? source.mode !== "copied" : false }
   try {
     const result = await live.refresh(target === undefined ? unaimed : { seconds: target, playFocus: true })
     if (!current()) return false

@@ -13,7 +13,7 @@ import {
   writeCodeFolder,
 } from "../../service/agents/mcp/agent.fixture.ts"
 import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"
-import { getJob, jobPath } from "../../service/workspace/jobs/job-store.ts"
+import { getJob, jobPath, patchJob } from "../../service/workspace/jobs/job-store.ts"
 import { openWorkbench } from "../../tools/test-page.ts"
 
 const PATIENCE_MS = 45_000
@@ -96,6 +96,10 @@ test("an agent's change comes into the open player at its second, also when it a
 
   await page.locator("#liveCompareBefore").click()
   await picture(/^second:plain:/)
+  // A check that ends writes the record again, and whoever compares stays at the earlier picture.
+  const asked = page.waitForRequest("**/live")
+  await patchJob(jobId, {})
+  assert.ok((await asked).postDataJSON().version)
   await page.locator("#liveCompareClose").click()
   await picture(/^third:plain:/)
 })

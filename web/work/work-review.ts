@@ -1,4 +1,5 @@
 // The timeline and the inspector of the open work: loading them, and the page's keys.
+import { keepsKey } from "../../contracts/control-keys.ts"
 import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { workKind } from "../../contracts/work-kind.ts"
 import { agentPanel } from "../agents/agent-host.ts"
@@ -133,7 +134,7 @@ function onKeyDown(event: KeyboardEvent): void {
     void work.update()
     return
   }
-  if (isTypingTarget(event.target as HTMLElement)) return
+  if (isTypingTarget(event.target as HTMLElement) || keepsKey(event.target as HTMLElement, key)) return
   if (work.selectionEditor?.shortcut(key, event.shiftKey, event)) {
     event.preventDefault()
     return

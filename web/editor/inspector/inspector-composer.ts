@@ -1,5 +1,6 @@
 // Writing a note. What is typed is kept for each selection in the page's drafts until it is saved.
 import { quotable } from "../../../contracts/quotation.ts"
+import { emptyField } from "../../common/elements.ts"
 import { setText } from "../../notes/review-redraw.ts"
 import { reasonOf, reviewRoutes } from "../../notes/review-routes.ts"
 import { anchorOf, followScene, type Selection, selectionKey } from "../../notes/selection.ts"
@@ -23,6 +24,11 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
 
   const draftText = (key: string) => drafts.get(key)?.text ?? ""
   const focusComposer = () => input.focus({ preventScroll: true })
+
+  function goToComposer() {
+    focusComposer()
+    find("note-composer").scrollIntoView({ block: "nearest" })
+  }
 
   const draftOf = (text: string, place: Selection) => ({ text, place, anchor: anchorOf(place, state.index) })
 
@@ -152,13 +158,17 @@ export function installComposer({ inspector, state, ops, options, drafts, listen
 
   const dropDraft = () => drafts.delete(shownKey)
   Object.assign(ops, {
-    storeDraft,
-    dropDraft,
-    dropMark,
-    carryDraft,
-    resumeDraft,
-    renderComposer,
-    focusComposer,
-    saveNote,
+    ...{
+      storeDraft,
+      dropDraft,
+      dropMark,
+      carryDraft,
+      resumeDraft,
+      renderComposer,
+      focusComposer,
+      goToComposer,
+      saveNote,
+    },
+    emptyComposer: () => emptyField(input),
   })
 }

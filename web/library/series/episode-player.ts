@@ -1,4 +1,5 @@
 // The dialog in which episodes play one after another: its buttons, its keys and its memory.
+import { keepsKey } from "../../../contracts/control-keys.ts"
 import { element } from "../../common/elements.ts"
 import { browserStore } from "../../common/stored.ts"
 import { uiSampleLanguage } from "../../samples/sample-locale.ts"
@@ -142,7 +143,7 @@ export function createEpisodePlayer(
     const key = event.key.toLowerCase()
     const target = event.target as HTMLElement
     if (key !== "escape" && (target.isContentEditable || target.matches("input, select, textarea"))) return
-    if (key === " " && target.closest("button")) return
+    if (keepsKey(target, key)) return
     if (shortcut(key, event.shiftKey)) event.preventDefault()
   })
   dialog.addEventListener("cancel", event => {

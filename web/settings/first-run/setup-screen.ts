@@ -1,6 +1,6 @@
 // The first run's markup, and what it says for a chosen way of writing.
 import { accountForProvider } from "../../agents/connect-ai.ts"
-import { element, showText } from "../../common/elements.ts"
+import { element, onChoice, showText } from "../../common/elements.ts"
 import { applyTranslations, currentLocale, localeOptions, setUiLanguage, storedUiLanguage, t } from "../../text/i18n.ts"
 
 const MARKUP = `
@@ -41,7 +41,7 @@ export function createSetupScreen(root: HTMLElement) {
   const language = part<HTMLSelectElement>("language")
   const languages = [{ code: "system", name: t("first-run.followSystem") }, ...localeOptions()]
   language.append(...languages.map(({ code, name }) => new Option(name, code, false, code === storedUiLanguage())))
-  language.addEventListener("change", () => setUiLanguage(language.value))
+  onChoice(language, () => language.value !== storedUiLanguage() && setUiLanguage(language.value))
 
   function show({ mode, hasReport, isLocked, reason }: ScreenState): void {
     const account = accountForProvider(mode)
