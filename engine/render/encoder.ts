@@ -69,10 +69,12 @@ const LEAST_TIMESCALE = 48_000
  * rule must never change.
  */
 export function timescale(fps: number): number {
-  const [whole, part = ""] = String(fps).split(".")
-  const shared = (a: number, b: number): number => (b ? shared(b, a % b) : a)
-  const frames = Number(whole + part)
-  let scale = frames / shared(frames, 10 ** part.length)
+  let seconds = 1
+  while (isBroken(fps * seconds)) seconds++
+  let scale = Math.round(fps * seconds)
   while (scale < LEAST_TIMESCALE) scale *= 2
   return scale
 }
+
+/** 29.97 is 2997 frames in 100 seconds; 30000 / 1001 is another rate. */
+const isBroken = (frames: number) => Math.abs(frames - Math.round(frames)) > 1e-6

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { execFile, spawnSync } from "node:child_process"
-import { existsSync, readdirSync, readFileSync, truncateSync } from "node:fs"
+import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs"
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
@@ -98,8 +98,24 @@ test("what an earlier export has drawn needs no browser, and every picture is th
   const store = join(process.env.PXN_DATA!, "segments")
   const stored = readdirSync(store).filter(name => name.endsWith(".picture"))
   assert.equal(stored.length, 5)
-  for (const name of stored) truncateSync(join(store, name), 1000)
+  const damageStills = () => {
+    for (const name of stored) truncateSync(join(store, name), 1000)
+  }
+  damageStills()
   assert.deepEqual(await make(), first)
+
+  // Found out only when the film is joined, while the stills are being drawn.
+  damageStills()
+  for (const name of readdirSync(store).filter(name => /^[0-9a-f]+\.mp4$/.test(name))) {
+    const segment = readFileSync(join(store, name))
+    segment.writeUInt32BE(segment.length, segment.indexOf("stco") + 12)
+    writeFileSync(join(store, name), segment)
+  }
+  assert.deepEqual((await make()).slice(0, -1), first.slice(0, -1))
+  assert.equal(await frameCount(filmOf(id)), 36)
+  await make()
+  const { segmentCache } = (await readStoredJob(id)).report as any
+  assert.equal(segmentCache.enabled, true, "what could not be joined is not tried again")
 })
 
 test("a scene that hangs is shown as a card in a finished film", async () => {

@@ -237,6 +237,8 @@ async function drawFilm(output: string, drawing: Drawing, early: ReturnType<type
   try {
     const { wanted: stills, begin: onDrawn } = early
     if (!(await segments.render({ session, shared, stills, output, onProgress: follow.tell, onDrawn }))) {
+      // After a join that failed, the stills may still be under way, and close the session when they are done.
+      await early.ended()
       // Only what draws scenes is under the session's watch, not what follows it.
       const renderMedia: RenderMedia = options =>
         session.run(call =>

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict"
-import { mkdtemp, rm, stat, truncate } from "node:fs/promises"
+import { mkdtemp, readFile, rm, stat, truncate } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test } from "node:test"
@@ -24,7 +24,10 @@ test("a film's index tells what a probe tells, as long as the file is whole", as
     await truncate(file, (await stat(file)).size - 100)
     assert.equal(await filmHeader(file), null)
   }
-  await truncate(file, (await stat(file)).size / 2)
-  assert.ok((await countPackets(file)).video! < 30, "not what the index promises")
-  assert.equal(await isWholeTrack(file), false)
+  assert.deepEqual([await countPackets(file), await isWholeTrack(file)], [{}, false])
+
+  // Cut off where the pictures and the sound begin, the index is still whole.
+  const film = await readFile(file)
+  await truncate(file, film.indexOf("mdat") - 4)
+  assert.equal(await filmHeader(file), null)
 })

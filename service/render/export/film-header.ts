@@ -21,8 +21,8 @@ export async function filmHeader(file: string): Promise<FilmHeader | null> {
   const handle = await open(file).catch(() => null)
   if (!handle) return null
   try {
-    const index = await readIndex(handle)
-    return index && headerOf(index)
+    const film = await readIndex(handle)
+    return film && headerOf(film)
   } catch {
     return null
   } finally {
@@ -30,10 +30,14 @@ export async function filmHeader(file: string): Promise<FilmHeader | null> {
   }
 }
 
-async function readIndex(handle: FileHandle): Promise<Buffer | null> {
+/** `held` is how many bytes of pictures and sound are there. */
+type Film = { index: Buffer; held: number }
+
+async function readIndex(handle: FileHandle): Promise<Film | null> {
   const { size } = await handle.stat()
   const head = Buffer.alloc(16)
   let index: Buffer | null = null
+  let held = 0
   let start = 0
   while (start < size) {
     await handle.read(head, 0, 16, start)
@@ -44,9 +48,10 @@ async function readIndex(handle: FileHandle): Promise<Buffer | null> {
       index = Buffer.alloc(length - box.start)
       await handle.read(index, 0, index.length, start + box.start)
     }
+    if (box.type === "mdat") held += length - box.start
     start += length
   }
-  return index
+  return index && { index, held }
 }
 
 /** `start` and `end` are those of its content. */
@@ -76,19 +81,29 @@ function find(data: Buffer, ...path: string[]): Buffer {
   }, data)
 }
 
-function headerOf(index: Buffer): FilmHeader | null {
+function headerOf({ index, held }: Film): FilmHeader | null {
   const header: FilmHeader = { seconds: lengthOf(find(index, "mvhd")) }
+  let promised = 0
   for (const [type, track] of boxesIn(index)) {
     if (type !== "trak") continue
     const media = find(track, "mdia")
     const kind = KINDS[find(media, "hdlr").toString("latin1", 8, 12)]
     if (!kind || header[kind]) return null
     const samples = find(media, "minf", "stbl")
-    const packets = find(samples, "stsz").readUInt32BE(8)
+    const { packets, bytes } = packetsOf(find(samples, "stsz"))
+    promised += bytes
     if (kind === "audio") header.audio = { packets }
     else header.video = { packets, ...pictureOf(samples) }
   }
-  return header
+  return promised <= held ? header : null
+}
+
+/** Their sizes stand one after another, unless all have the same. */
+function packetsOf(sizes: Buffer) {
+  const [same, packets] = [sizes.readUInt32BE(4), sizes.readUInt32BE(8)]
+  let bytes = same * packets
+  for (let packet = 0; !same && packet < packets; packet++) bytes += sizes.readUInt32BE(12 + 4 * packet)
+  return { packets, bytes }
 }
 
 function lengthOf(movie: Buffer): number {

@@ -29,21 +29,17 @@ export async function probeSegment(file: string, frames: number, { width, height
   }
 }
 
-/** The same by the file's own index, which is enough where it is plainly whole. */
+/** The same by the file's own index. A probe would also count a last picture of which only a part is there. */
 export async function probePiece(file: string, frames: number, size: Size): Promise<string | null> {
   const video = (await filmHeader(file))?.video
-  const isKnown = video?.packets === frames && video.width === size.width && video.height === size.height
-  return isKnown ? video.fingerprint : probeSegment(file, frames, size)
+  const isWhole = video?.packets === frames && video.width === size.width && video.height === size.height
+  return isWhole ? video.fingerprint : null
 }
 
-/** The number of packets by the kind of stream. */
+/** The number of packets by the kind of stream; none of a film that is not whole. */
 export async function countPackets(file: string): Promise<{ video?: number; audio?: number }> {
   const { video, audio } = (await filmHeader(file)) ?? {}
-  if (video) return { video: video.packets, ...(audio && { audio: audio.packets }) }
-  const entries = ["-show_entries", "stream=codec_type,nb_read_packets", "-of", "json"]
-  const { stdout } = await run("ffprobe", ["-v", "error", "-count_packets", ...entries, file])
-  const { streams } = JSON.parse(stdout) as { streams: { codec_type: string; nb_read_packets?: string }[] }
-  return Object.fromEntries(streams.map(stream => [stream.codec_type, Number(stream.nb_read_packets ?? 0)]))
+  return { ...(video && { video: video.packets }), ...(audio && { audio: audio.packets }) }
 }
 
 /** A file that was cut off plays up to there and joins without a complaint. */

@@ -4,6 +4,7 @@ import { rename, rm } from "node:fs/promises"
 import { failure } from "../../../contracts/failure.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import { encodeAudioTrack, outroAudioTail } from "../export/film-audio.ts"
+import { filmHeader } from "../export/film-header.ts"
 import { concatSegments, countPackets, isWholeTrack, PROBES, probePiece } from "../export/film-pieces.ts"
 import { sideBySide } from "../export/side-by-side.ts"
 import { isMixedAhead, mixAhead, type SoundSource, soundProps } from "./film-sound.ts"
@@ -87,8 +88,8 @@ export async function makeFilm(job: FilmJob): Promise<void> {
   if (openSession && runs.length) report.renderSeconds = thousandths(report.renderSeconds + secondsSince(startedAt))
   if (failures.length) throw failures.find(job.isStop) ?? failures[0]
   if (new Set(fingerprints.values()).size > 1) {
-    // Another encoder made the older ones, and would spoil every later export as well.
-    await Promise.all(job.keys.map(key => rm(cacheFile(key), { force: true })))
+    // Another encoder made the older ones.
+    await forgetSegments(job)
     throw failure("SEGMENTS_NOT_JOINABLE")
   }
 
@@ -96,6 +97,11 @@ export async function makeFilm(job: FilmJob): Promise<void> {
   if (track && !trackFile(job, track.name)) await drawTrack(job, track)
   job.onDrawn?.()
   await joinFilm(job)
+}
+
+/** They would spoil every later export as well. */
+async function forgetSegments({ keys }: FilmJob): Promise<void> {
+  await Promise.all(keys.map(key => rm(cacheFile(key), { force: true })))
 }
 
 /** The frames drawn so far by all runs, as a share of those to draw. */
@@ -154,10 +160,10 @@ type RunContext = {
 
 async function drawRun(job: FilmJob, run: Segment[], context: RunContext) {
   const { fingerprints, ratio, stop, needsTrack } = context
-  const { film, plan, report, track, openSession, onProgress } = job
+  const { film, plan, keys, fresh, report, track, openSession, onProgress } = job
   const [{ start, outro: isOutro }, end] = [run[0], run.at(-1)!.end]
   const isWholeBody = !isOutro && start === 0 && end === plan.contentFrames
-  const parts = run.map(segment => ({ first: segment.start, outputLocation: partFile(`${job.keys[segment.index]}.`) }))
+  const parts = run.map(segment => ({ first: segment.start, outputLocation: partFile(`${keys[segment.index]}.`) }))
   const { outputLocation } = parts[0]
   const wav = needsTrack && isWholeBody && !openSession ? `${outputLocation}.wav` : undefined
   const startedAt = performance.now()
@@ -170,9 +176,10 @@ async function drawRun(job: FilmJob, run: Segment[], context: RunContext) {
     } else {
       await inSession(job, own => drawBody(film, { ...output, start, end, parts, wav }, own))
     }
-    for (const [index, segment] of run.entries()) {
-      await keepSegment(job, segment, parts[index].outputLocation, fingerprints)
-    }
+    const failures = await sideBySide(run.entries(), PROBES, ([index, segment]) =>
+      keepSegment(job, segment, parts[index].outputLocation, fingerprints),
+    )
+    if (failures.length) throw failures[0]
     if (track && wav) {
       await keepTrack(job, track, wav)
       const how = film.project.brandOutro ? "随正文渲染" : "随整片渲染"
@@ -180,7 +187,9 @@ async function drawRun(job: FilmJob, run: Segment[], context: RunContext) {
     }
   } catch (error) {
     stop()
-    await Promise.all(parts.map(({ outputLocation }) => rm(outputLocation, { force: true })))
+    const kept = run.map(({ index }) => fresh.fileOf(keys[index]))
+    const left = parts.map(part => part.outputLocation).filter(file => !kept.includes(file))
+    await Promise.all(left.map(file => rm(file, { force: true })))
     throw error
   } finally {
     if (wav) await rm(wav, { force: true })
@@ -284,7 +293,11 @@ async function joinFilm(job: FilmJob): Promise<void> {
   try {
     await concatSegments(files, sound, output, seconds)
     const { video = 0, audio } = await countPackets(output)
-    if (video !== plan.total) throw failure("JOINED_FRAMES_WRONG", { params: { found: video, expected: plan.total } })
+    if (video !== plan.total) {
+      // A film that is not whole says nothing against its segments: the disk may be full.
+      if (await filmHeader(output)) await forgetSegments(job)
+      throw failure("JOINED_FRAMES_WRONG", { params: { found: video, expected: plan.total } })
+    }
     if ((audio !== undefined) !== Boolean(sound)) throw failure("JOINED_SOUND_WRONG")
   } catch (error) {
     // A damaged track would spoil every later export as well.

@@ -12,6 +12,7 @@ import { enterDataFolder } from "../../base/disk/scratch.fixture.ts"
 import { createFilm } from "../../scenes/compile/film.fixture.ts"
 import { stageVerifiedExport } from "../export/export-staging.ts"
 import { countPackets } from "../export/film-pieces.ts"
+import { renderMedia } from "../renderer/electron-renderer.ts"
 import { processRows } from "../sandbox/scene-runner.ts"
 import { exportFilm } from "./export.fixture.ts"
 import { pruneSegmentCache } from "./segment-render.ts"
@@ -159,10 +160,18 @@ else {
     const [kept, ...others] = await readdir(segmentsDir())
     assert.deepEqual(others, [])
 
-    const longer = ["-f", "lavfi", "-i", "color=s=320x180:r=30:d=1", "-c:v", "libx264", join(segmentsDir(), kept)]
-    await run("ffmpeg", ["-v", "error", "-y", ...longer])
-    const { hits, fallbackReason } = await make()
-    assert.deepEqual([hits, fallbackReason, (await countPackets(join(workspace, "ill.mp4"))).video], [0, undefined, 16])
+    const file = join(segmentsDir(), kept)
+    const longer = ["-f", "lavfi", "-i", "color=s=320x180:r=30:d=1", "-c:v", "libx264", file]
+    for (const damage of [
+      () => run("ffmpeg", ["-v", "error", "-y", ...longer]),
+      // In the midst of its last picture.
+      async () => truncate(file, (await stat(file)).size - 10),
+    ]) {
+      await damage()
+      const { hits, fallbackReason } = await make()
+      const { video } = await countPackets(join(workspace, "ill.mp4"))
+      assert.deepEqual([hits, fallbackReason, video], [0, undefined, 16])
+    }
 
     const off = { env: { ...process.env, PXN_SEGMENT_CACHE: "0" } }
     const { enabled, ...rest } = await exportFilm({
@@ -173,6 +182,19 @@ else {
     })
     assert.deepEqual([enabled, rest.fallbackReason], [false, "PXN_SEGMENT_CACHE=0：已关闭分段缓存，整片渲染"])
     assert.equal((await countPackets(join(workspace, "off.mp4"))).video, 16)
+  })
+
+  test("a segment that was written short costs only itself", async () => {
+    const { project } = await createFilm(workspace, { one: scene("navy"), two: scene("gold") }, 8)
+    const make = (options = {}) => exportFilm({ project, jobId: "film", output: join(workspace, "short.mp4"), options })
+    const losing: typeof renderMedia = async media => {
+      await renderMedia(media)
+      const [{ outputLocation }] = media.parts!
+      await truncate(outputLocation, (await stat(outputLocation)).size - 10)
+    }
+    assert.match((await make({ renderMedia: losing })).fallbackReason!, /第 1 段输出的帧数/)
+    const { hits, rendered } = await make()
+    assert.deepEqual([hits, rendered.map(({ segments }) => segments)], [1, [[1]]])
   })
 
   test("the store keeps what was used last, as far as it fits", async () => {
