@@ -12,6 +12,7 @@ import { toast } from "./common/toast.ts"
 import { installFeedback } from "./feedback.ts"
 import { followAddress, readPlayRequest } from "./frame/address.ts"
 import { onJobEvent, showState, takeState } from "./frame/news.ts"
+import { installPageTitle } from "./frame/page-title.ts"
 import { openTaskCard, retryTaskCard } from "./frame/task-actions.ts"
 import { installCreateView, showSampleCovers } from "./home/create-view.ts"
 import { readDescribeConfig } from "./home/description.ts"
@@ -64,6 +65,7 @@ start().catch(error => {
 })
 
 function installFrame(): void {
+  installPageTitle()
   setupUiLanguage()
   installFeedback({
     link: byId("feedbackLink"),

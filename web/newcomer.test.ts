@@ -1,18 +1,16 @@
 // A newcomer's way through the whole workbench, from an empty workspace and without any model. Every view on it is also
 // held against the rules of accessibility, and must show no key of the catalogue in place of its words.
 import assert from "node:assert/strict"
-import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { scratchWorkspace } from "../service/api/http/server.fixture.ts"
 import { mediaMaker } from "../service/assets/media.fixture.ts"
 import { probe } from "../service/base/common.ts"
-import { appDir } from "../service/base/disk/paths.ts"
 import { jobPath } from "../service/workspace/jobs/job-store.ts"
 import { openWorkbench } from "../tools/test-page.ts"
+import { accessibilityFaults } from "./accessibility.fixture.ts"
 import languages from "./locales/index.json" with { type: "json" }
 
-const AXE = readFileSync(join(appDir(), "node_modules/axe-core/axe.min.js"), "utf8")
 const NOT_WORDS = new RegExp(`\\b(${languages.namespaces.join("|")})\\.[a-z]+[A-Z]\\w+|undefined|NaN|\\{\\w+\\}`)
 
 const { picture } = mediaMaker(scratchWorkspace())
@@ -21,15 +19,7 @@ after(close)
 
 const faults: string[] = []
 async function inspect(view: string): Promise<void> {
-  // Colours are judged when they have arrived.
-  await page.waitForFunction(() =>
-    document.getAnimations().every(one => one.playState !== "running" || one.effect?.getTiming().iterations !== 1),
-  )
-  await page.evaluate(AXE)
-  const { violations } = await page.evaluate<any>("axe.run({ iframes: false })")
-  for (const { id, impact, nodes } of violations) {
-    if (impact === "serious" || impact === "critical") faults.push(`${view}: ${id} at ${nodes[0].html.slice(0, 160)}`)
-  }
+  for (const fault of await accessibilityFaults(page)) faults.push(`${view}: ${fault}`)
   const [stray] = NOT_WORDS.exec(await page.innerText("body")) ?? []
   if (stray) faults.push(`${view}: shows "${stray}"`)
 }
@@ -44,6 +34,11 @@ test("a sentence becomes a film, gets a colour and a logo, and is exported", asy
   await page.click("#libraryButton")
   await page.locator("#libraryView .card").first().waitFor()
   await inspect("library")
+  for (const further of ["second", "third"]) {
+    await page.locator("#libraryTabs [aria-selected=true]").press("ArrowRight")
+    await page.locator("#libraryView [role=tabpanel]:visible:not(:empty)").waitFor()
+    await inspect(`library-${further}-tab`)
+  }
   await page.click("#assetsButton")
   await page.setInputFiles("[data-asset-part=files]", await picture("logo.png", "64x64"))
   await page.click(".asset-open")
@@ -57,6 +52,10 @@ test("a sentence becomes a film, gets a colour and a logo, and is exported", asy
   await ask("POST /api/settings", { width: 1280, height: 720, fps: 24, brandOutro: "off" })
   await page.click("#newButton")
   await page.fill("#newVideoText", "Our bakery opens on Saturday")
+  await page.click("#briefCreate")
+  await page.locator("#connectAiDialog[open]").waitFor()
+  await inspect("connect")
+  await page.keyboard.press("Escape")
   await page.click("#newVideoSample")
   await inspect("without-ai")
   await page.keyboard.press("Enter")
@@ -70,6 +69,16 @@ test("a sentence becomes a film, gets a colour and a logo, and is exported", asy
     .getByText(/0:0[2-9] \//)
     .waitFor()
   await inspect("work")
+  assert.match(await page.title(), /bakery.* · Sorvane$/)
+  for (const tab of ["edit", "more", "notes"]) {
+    await page.locator("#selectionInspector [aria-selected=true]").press("ArrowRight")
+    await page.locator(`[data-zr=tab-${tab}][aria-selected=true]:focus`).waitFor()
+    await unfold("#selectionInspector")
+    await inspect(`work-${tab}`)
+  }
+  await page.click("[data-zr=timeline-shortcuts]")
+  await inspect("help")
+  await page.keyboard.press("Escape")
   const id = new URL(page.url()).searchParams.get("job")!
   const work = async () => (await ask(`GET /api/jobs/${id}`)).body
   const before = (await work()).settings.theme
@@ -87,6 +96,7 @@ test("a sentence becomes a film, gets a colour and a logo, and is exported", asy
   assert.match(await page.locator("#projectView textarea:visible").first().inputValue(), /logo\.png/)
 
   await page.click("#workExportPanel > summary")
+  await inspect("export")
   await page.click("#exportButton:enabled")
   await page.locator("#exportLanding:not([hidden])").waitFor({ timeout: 400_000 })
   await inspect("exported")

@@ -38,7 +38,10 @@ async function open(context: TestContext) {
     assert.deepEqual(problems, [])
   })
   const tile = (name: string) => page.locator(`[data-provider="${name}-cli"]`)
-  const press = (tool: string, name: string) => tile(tool).getByRole("button", { name, exact: true }).click()
+  const press = (tool: string, name: string) =>
+    tile(tool)
+      .getByRole("button", { name: new RegExp(`^${name}( · |$)`) })
+      .click()
   return { page, tile, press, run: (code: string) => page.evaluate(code) }
 }
 

@@ -37,7 +37,7 @@ function cardMarkup(asset: ShownAsset): string {
   const words = `<b class="clip" title="${name}">${name}</b><span class="hint clip">${place}</span>
     ${count ? `<span class="hint clip">${text("usageCount", { count })}</span>` : ""}`
   const [star, label] = isFavorite(asset) ? ["star-fill", "unfavorite"] : ["star", "favorite"]
-  const starState = `${id} aria-pressed="${isFavorite(asset)}" ${labelled(label)}`
+  const starState = `${id} aria-pressed="${isFavorite(asset)}" aria-label="${text(label)} · ${name}" title="${text(label)}"`
   return (
     button("asset-open", "select", `<span class="cover" aria-hidden="true">${preview(asset)}</span>${words}`, id) +
     button("icon-button small asset-star", "favorite", icon(star), starState)

@@ -56,7 +56,7 @@ test("a field is saved on leaving it, also by a click on another asset, and an e
   await click("Clear filters")
 
   await page.getByRole("button", { name: "Add to favourites" }).first().press("Enter")
-  await page.locator("[aria-label='Remove from favourites']:focus").waitFor()
+  await page.locator("[aria-label^='Remove from favourites · ']:focus").waitFor()
 })
 
 test("the brand kit is stored, and a deleted asset goes to the trash", {

@@ -1,6 +1,7 @@
 // The panel beside the player: what is selected, and the tabs that act on it.
 
 import { frameAt } from "../../contracts/note-time.ts"
+import { markTab, steerTabs } from "../common/tabs.ts"
 import type { Note } from "../notes/review-note.ts"
 import { setText } from "../notes/review-redraw.ts"
 import { normalizeSelection, type Selection, selectionAt, selectionKey } from "../notes/selection.ts"
@@ -23,6 +24,7 @@ export function installInspector(context: EditorContext) {
   const { inspector, state, ops, options } = context
   inspector.innerHTML = inspectorHtml()
   const tabs = Object.keys(TABS) as Tab[]
+  steerTabs(inspector.querySelector<HTMLElement>('[role="tablist"]')!)
   const messageLine = part(inspector, "editor-message")
   const underComposer = messageLine.parentElement
 
@@ -33,7 +35,7 @@ export function installInspector(context: EditorContext) {
 
   function renderTabs() {
     for (const tab of tabs) {
-      part(inspector, `tab-${tab}`).ariaSelected = String(tab === state.tab)
+      markTab(part(inspector, `tab-${tab}`), tab === state.tab)
       part(inspector, `panel-${tab}`).hidden = tab !== state.tab
     }
     // The one message line stands in whichever tab is shown.

@@ -64,7 +64,8 @@ export function installTimeline(context: EditorContext) {
       const [start, end] = secondsOf(scene)
       const budget = Math.max(0, (pixelsPerSecond * (end - start) - 18) / 12)
       const label = timelineLabel(plainTitle(scene.title || scene.id), budget)
-      setText(sceneTrack.children[position], label)
+      const block = sceneTrack.children[position] as HTMLElement
+      if (block.dataset.label !== label) block.dataset.label = label
     }
   }
 

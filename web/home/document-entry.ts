@@ -1,6 +1,7 @@
 // Videos from whole documents, with the production settings of the form: one file, pasted text, or a batch.
 import { byId, onDroppedFile, showText, whileDisabled, writeText } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
+import { markTab, steerTabs } from "../common/tabs.ts"
 import { toast } from "../common/toast.ts"
 import { offers } from "../settings/offers.ts"
 import { readSettings, reportNumbers } from "../settings/production-form.ts"
@@ -25,11 +26,7 @@ const sending = { single: false, batch: false }
 export function installDocumentEntry(): void {
   byId(TABS.file).addEventListener("click", () => setInputMode("file"))
   byId(TABS.text).addEventListener("click", () => setInputMode("text"))
-  byId("inputModes").addEventListener("keydown", ({ key }) => {
-    if (key !== "ArrowLeft" && key !== "ArrowRight") return
-    setInputMode(inputMode === "file" ? "text" : "file")
-    byId(TABS[inputMode]).focus()
-  })
+  steerTabs(byId("inputModes"))
   field("documentInput").addEventListener("change", () => chooseDocument(field("documentInput").files?.[0]))
   onDroppedFile(byId("dropzone"), chooseDocument)
   field("sourceText").addEventListener("input", updateInputReady)
@@ -42,7 +39,7 @@ export function installDocumentEntry(): void {
 function setInputMode(mode: keyof typeof TABS): void {
   inputMode = mode
   for (const [name, id] of Object.entries(TABS)) {
-    Object.assign(byId(id), { ariaSelected: String(name === mode), tabIndex: name === mode ? 0 : -1 })
+    markTab(byId(id), name === mode)
     byId(`${id}Panel`).hidden = name !== mode
   }
   updateInputReady()

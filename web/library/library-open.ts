@@ -4,7 +4,7 @@ import { type LivePlayerHandle, openLivePlayer, sampleHowMadeView } from "../liv
 import { localizeSample, uiSampleLanguage } from "../samples/sample-locale.ts"
 import type { Sample, SampleGroup } from "../samples/sample-types.ts"
 import { t } from "../text/i18n.ts"
-import { cardOf } from "./grid/sample-card.ts"
+import { openerOf } from "./grid/sample-card.ts"
 import { NO_FILTERS } from "./grid/sample-grid.ts"
 import type { CopyChoice, LibraryContext, Named, Opening } from "./library-context.ts"
 import { durationClock, listed, placeLabel, ratioName, templateName } from "./sample-labels.ts"
@@ -45,7 +45,7 @@ export function libraryOpening(context: LibraryContext): void {
       },
       onProgress: text => ops.setHint(group, text),
       onSettled: error => ops.setHint(group, error && t("library.playFailed", { error })),
-      onClose: () => (opener?.isConnected ? opener : cardOf(group))?.focus(),
+      onClose: () => (opener?.isConnected ? opener : openerOf(group))?.focus(),
     })
   }
 

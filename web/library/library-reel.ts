@@ -13,6 +13,7 @@ export function libraryReel(context: LibraryContext): HomeReel {
   const { ops, preview } = context
   const stage = byId("heroReel")
   const label = byId("heroReelLabel")
+  const toggle = byId("heroReelPlay")
   let index = 0
   let visible = true
   let paused = prefersStillness()
@@ -33,7 +34,8 @@ export function libraryReel(context: LibraryContext): HomeReel {
     if (sample.cover) cover.src = sample.cover
     byId("heroReelTitle").textContent = sample.title
     byId("heroReelUse").textContent = recipeStartLabel()
-    byId("heroReelPlay").hidden = !paused
+    toggle.title = toggle.ariaLabel = t(paused ? "library.columnPlay" : "library.columnPause")
+    toggle.firstElementChild!.className = `icon ${paused ? "i-play-fill" : "i-pause-fill"}`
   }
 
   function play(): void {
@@ -66,8 +68,9 @@ export function libraryReel(context: LibraryContext): HomeReel {
     if (length) moveTo((index + step + length) % length)
   }
 
-  function unpause(): void {
-    paused = false
+  function setPaused(isPaused: boolean): void {
+    paused = isPaused
+    if (paused) stop()
     show()
     play()
   }
@@ -102,11 +105,8 @@ export function libraryReel(context: LibraryContext): HomeReel {
     if (sample) void ops.copy(sample, use)
   })
   byId("heroReelPrev").addEventListener("click", () => go(-1))
-  byId("heroReelNext").addEventListener("click", () => (paused ? unpause() : go(1)))
-  byId("heroReelPlay").addEventListener("click", () => {
-    unpause()
-    byId("heroReelNext").focus()
-  })
+  byId("heroReelNext").addEventListener("click", () => (paused ? setPaused(false) : go(1)))
+  toggle.addEventListener("click", () => setPaused(!paused))
   byId("heroReelOpen").addEventListener("click", enlarge)
   stage.addEventListener("click", enlarge)
   stage.addEventListener("keydown", event => {

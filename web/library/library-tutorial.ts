@@ -6,6 +6,7 @@ import type { Sample } from "../samples/sample-types.ts"
 import { t } from "../text/i18n.ts"
 import type { CopyChoice, LibraryContext } from "./library-context.ts"
 import { liveDialog } from "./library-open.ts"
+import { prefersStillness } from "./sample-labels.ts"
 import { createTutorial, createTutorialFocus, tutorialLabels } from "./tutorial.ts"
 
 const filmLanguage = ({ state, language }: LibraryContext) => state.locale ?? language
@@ -97,7 +98,8 @@ export function libraryTutorial(context: LibraryContext): (options?: { automatic
         () => introductionFilm(context) !== undefined,
         () => false,
       )
-      const isWelcome = isShipped && focus.canAutoOpen()
+      // Nothing plays by itself for who prefers stillness. The page's header offers the film.
+      const isWelcome = isShipped && focus.canAutoOpen() && !prefersStillness()
       focus.stop()
       if (!isWelcome) return
     }

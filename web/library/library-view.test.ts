@@ -2,6 +2,7 @@ import assert from "node:assert/strict"
 import { after, test } from "node:test"
 import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"
 import { openWorkbench } from "../../tools/test-page.ts"
+import { accessibilityFaults } from "../accessibility.fixture.ts"
 import { HOSTILE, serveSamples } from "./library.fixture.ts"
 
 scratchWorkspace()
@@ -26,6 +27,7 @@ test("a first visit plays the introduction, and skipping it is remembered", asyn
     await focusOn(`#${id}`)
   }
   await shown("#tutorialMessage", "drawn live")
+  assert.deepEqual(await accessibilityFaults(page), [])
   const saved = page.waitForResponse("**/api/settings")
   await page.click("#tutorialSkip")
   await saved
@@ -100,7 +102,7 @@ test("a hovered card plays, and leaves no player behind", async () => {
 })
 
 test("the dialog shows a sample's recipe and prompts, and none of them for the next", async () => {
-  await card("S001").press("Enter")
+  await control("library.card.open", "S001").press("Enter")
   await shown("#liveReelLabel", "2 / 96")
   assert.equal(await page.textContent("#liveRecipeBody li:last-child"), HOSTILE)
   assert.equal(await page.textContent("#liveHowMadeTools"), "Scene code · Editor · On the computer")

@@ -1,6 +1,7 @@
 // The library of samples and templates: its catalogue, its three tabs, and its entry points for the page.
 import { byId } from "../common/elements.ts"
 import { readStored, writeStored } from "../common/stored.ts"
+import { markTab, steerTabs } from "../common/tabs.ts"
 import { browserLanguageUrl, localizedReel, localizeSample, uiSampleLanguage } from "../samples/sample-locale.ts"
 import type { Sample } from "../samples/sample-types.ts"
 import { currentLocale, formatNumber, t } from "../text/i18n.ts"
@@ -96,7 +97,7 @@ export function createLibrary(host: LibraryHost) {
     byId("libraryView").dataset.tab = selected
     byId("libraryLanguage").hidden = selected === "columns"
     for (const tab of TABS) {
-      Object.assign(tabButton(tab), { ariaSelected: String(tab === selected), tabIndex: tab === selected ? 0 : -1 })
+      markTab(tabButton(tab), tab === selected)
       byId(PANELS[tab]).hidden = tab !== selected
     }
     hush()
@@ -220,18 +221,12 @@ function localizeAgain(data: LibraryData, language: string): void {
   data.reel = localizedReel(data.samples, data.reelOrder, language)
 }
 
-function listenToTabs({ lib, ops }: LibraryContext): void {
+function listenToTabs({ ops }: LibraryContext): void {
   const choose = (tab: Tab) => {
     ops.selectTab(tab)
     tabButton(tab).focus()
   }
   for (const tab of TABS) tabButton(tab).addEventListener("click", () => choose(tab))
   byId("libraryEmptyTemplates").addEventListener("click", () => choose("templates"))
-  byId("libraryTabs").addEventListener("keydown", event => {
-    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
-    if (!step) return
-    event.preventDefault()
-    const tabs = offeredTabs()
-    choose(tabs.at((tabs.indexOf(lib.tab) + step) % tabs.length)!)
-  })
+  steerTabs(byId("libraryTabs"))
 }

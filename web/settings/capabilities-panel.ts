@@ -102,7 +102,14 @@ function tile(item: CapabilityEntry, install: Report["install"]): HTMLElement {
   more.append(...lines.filter(line => !!line && typeof line === "object"))
   const section = element("section", "tile")
   section.dataset.capability = item.id
-  section.append(element("h3", "tile-text", text("name")), status, more)
+  const heading = element("h3", "tile-text", text("name"))
+  heading.id = `capability-${item.id}`
+  // The tiles have the same controls: each is named with what it is about.
+  for (const [position, control] of more.querySelectorAll("button, a").entries()) {
+    control.id = `${heading.id}-${position}`
+    control.setAttribute("aria-labelledby", `${control.id} ${heading.id}`)
+  }
+  section.append(heading, status, more)
   return section
 }
 

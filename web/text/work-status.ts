@@ -122,12 +122,11 @@ export function recentWorkCard(work: Work & { id: string }, options: CardOptions
     "data-id": work.id,
     title: `${title} — ${description}`,
     "aria-current": active ? "page" : "false",
-    "aria-label": title,
     "aria-description": description,
   })
   select.append(
     make("span", { class: "job-title clip" }, title),
-    make("span", { class: "job-status clip", "aria-hidden": "true", title: description }, statusMark(state)),
+    make("span", { class: "job-status clip", title: description }, statusMark(state)),
   )
   select.addEventListener("click", () => options.onSelect(work.id))
   row.append(select)

@@ -84,6 +84,8 @@ function tile(state: PickerState, account: Account, ready: string[]): string {
     failure?.install && installFallback(tool),
   )
   const id = `${state.group}-${provider}`
+  // Each tile has the same button.
+  const named = (key: string) => `aria-label="${words(key)} · ${name}"`
   return `<div class="tile${state.selected === provider ? " selected" : ""}" data-provider="${provider}">
     <input type="radio" id="${id}" name="${state.group}" value="${provider}" data-action="choose"
       aria-label="${words("connectUse", { account: name })}" ${canPick ? "" : "disabled"}>
@@ -91,7 +93,7 @@ function tile(state: PickerState, account: Account, ready: string[]): string {
     <label class="tile-text" for="${id}"><b>${name}</b><span class="hint">${words(account.plan)}</span>
       ${provider === "gemini-cli" ? `<span class="hint">${words("connectSoon")}</span>` : ""}</label>
     <span class="status" data-state="${tone}" data-connection="${connection}">${words(label)}</span>
-    ${action ? button(...action, "secondary", activity ? "disabled" : "") : ""}
+    ${action ? button(...action, "secondary", `${named(action[1])} ${activity ? "disabled" : ""}`) : ""}
     ${below && `<div class="tile-more stack">${below}</div>`}
   </div>`
 }

@@ -22,7 +22,7 @@ export function installDrawer({ inspector, state, ops, options, listen, onButton
     inspector.dataset.drawer = open ? "open" : "closed"
     toggle.ariaExpanded = String(open)
     const description = describeSelection(state.selection, state.index)
-    toggle.ariaLabel = t(open ? "editor.drawerCollapse" : "editor.drawerExpand", { description })
+    toggle.title = t(open ? "editor.drawerCollapse" : "editor.drawerExpand", { description })
     setText(part(toggle, "drawer-toggle-label"), t(open ? "editor.collapse" : "editor.expand"))
     if (!changed) return
     // In a wide window the toggle is not shown and takes no focus.

@@ -22,7 +22,7 @@ const panel = (tab: Tab, content: string) =>
   `<div class="inspector-panel" role="tabpanel" id="inspector-panel-${tab}" aria-labelledby="inspector-tab-${tab}"
     data-zr="panel-${tab}">${content}</div>`
 
-const summary = `<div><h3 class="selection-place" data-selection-place></h3><time class="hint" data-selection-times></time></div>`
+const summary = `<div><h2 class="selection-place" data-selection-place></h2><time class="hint" data-selection-times></time></div>`
 
 const notesPanel = () => `
   <div class="inspector-write stack">

@@ -31,7 +31,11 @@ export function installBoundaries({ timeline, state, ops, options, listen }: Edi
 
   /** All are measured before any is moved: a drag pays for one layout. */
   function syncBoundaryTimes() {
-    for (const side of SIDES) setText(labels[side], selectionTimeText(state.selection[side]))
+    for (const side of SIDES) {
+      const time = selectionTimeText(state.selection[side])
+      setText(labels[side], time)
+      labels[side].ariaLabel = `${fields[side].ariaLabel} · ${time}`
+    }
     const shown = [...SIDES.map(side => (fields[side].hidden ? labels : fields)[side]), snapLabel]
     for (const element of shown) element.style.translate = ""
     const { left, right, width } = canvas.getBoundingClientRect()

@@ -47,7 +47,8 @@ function briefCard(brief: Brief, work: BriefWork | undefined, actions: BriefActi
   const card = Object.assign(element("article", "brief-card"), { tabIndex: 0, title, ariaLabel: title })
   card.dataset.briefId = brief.id
   const more = element("button", "icon-button small", "…")
-  more.title = more.ariaLabel = t("app.sidebarActions")
+  more.title = t("app.sidebarActions")
+  more.ariaLabel = `${more.title} · ${title}`
   more.dataset.briefMore = ""
   const setOpen = (open: boolean) => {
     card.dataset.menuOpen = more.ariaExpanded = String(open)

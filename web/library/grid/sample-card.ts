@@ -12,6 +12,10 @@ const { text } = labels
 export const cardOf = ({ id }: SampleGroup) =>
   byId("libraryGrid").querySelector<HTMLElement>(`[data-group="${CSS.escape(id)}"]`)
 
+/** What opens the card's sample. The rest of the card opens it for the pointer alone. */
+export const openerOf = (group: SampleGroup) =>
+  cardOf(group)?.querySelector<HTMLElement>('[data-action="open"]') ?? null
+
 export const previewsOnHover = ({ heavy }: SampleGroup) => !heavy && !labels.prefersStillness()
 
 export const usualHint = (group: SampleGroup) => t(previewsOnHover(group) ? "library.hoverPreview" : "library.openCard")
@@ -50,22 +54,23 @@ export function sampleCard(group: SampleGroup, uses: ReadonlyMap<string, string[
   const suits = labels.fitFor(templates, uses)
   const summary = recipeSummary(sample) || (suits.length ? t("library.fitFor", { uses: labels.listed(suits) }) : "")
   const source = text("library.recipeSource")
-  return `<div class="card" tabindex="0" role="group" aria-labelledby="topic-${e(id)}"
-    aria-description="${text("library.cardDescription")}" data-group="${e(id)}" data-zr="library.card"
+  return `<div class="card" role="group" aria-labelledby="topic-${e(id)}" data-group="${e(id)}" data-zr="library.card"
     data-zr-key="${e(sample.no)}">
     <div class="cover" data-zr="library.card.preview">${labels.coverMarkup(sample)}
       <span class="cover-hint clip">${e(usualHint(group))}</span>
       ${secs > 0 ? `<span class="cover-badge">${labels.durationClock(secs)}</span>` : ""}
     </div>
     <div class="card-body" data-zr="library.card.expand">
-      <h2 class="clip" id="topic-${e(id)}" title="${e(title)}">${e(title)}</h2>
+      <h2 id="topic-${e(id)}"><button type="button" class="card-open clip" data-action="open" data-zr="library.card.open"
+        data-zr-key="${e(sample.no)}" title="${e(title)}"
+        aria-description="${text("library.cardDescription")}">${e(title)}</button></h2>
       ${summary && `<p class="soft clip" title="${e(summary)}">${e(summary)}</p>`}
       <p class="hint clip" title="${e(meta)}">${e(meta)}</p>
     </div>
     <div class="row card-tags">${tags(group)}</div>
     <div class="card-actions">
       <button type="button" class="icon-button small" data-action="source" data-zr="library.card.source"
-        aria-label="${source}" title="${source}"><i class="icon i-folder2-open"></i></button>
+        aria-label="${source} · ${e(title)}" title="${source}"><i class="icon i-folder2-open"></i></button>
       <button type="button" class="primary small" data-action="copy" data-zr="library.card.copy"
         aria-label="${e(`${recipeStartLabel()} · ${title}`)}">${e(recipeStartLabel())}</button>
     </div>

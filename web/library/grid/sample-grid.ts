@@ -6,7 +6,7 @@ import { formatNumber, t } from "../../text/i18n.ts"
 import type { Filters, LibraryContext } from "../library-context.ts"
 import { sceneTitle } from "../sample-labels.ts"
 import { drawFilterRows, filterRow, ROW_FILTERS, type Row } from "./filter-rows.ts"
-import { cardOf, sampleCard, usualHint } from "./sample-card.ts"
+import { cardOf, openerOf, sampleCard, usualHint } from "./sample-card.ts"
 import { itemsOfRatio, shownGroups } from "./sample-groups.ts"
 
 export const NO_FILTERS = { scenario: "all", cat: "all", ratio: "all", voice: "all", tpl: null, q: "" }
@@ -156,13 +156,9 @@ function listenToCards({ lib, ops }: LibraryContext): void {
     else if (action === "another") {
       const next = lib.list[(lib.list.indexOf(group) + 1) % lib.list.length]
       cardOf(next)?.querySelector<HTMLElement>('[data-action="copy"]')?.focus()
-    } else if (!target.closest("input, select, a, label, button")) void ops.expand(group, cardOf(group))
-  })
-  grid.addEventListener("keydown", event => {
-    const group = groupAt(lib, event.target)
-    if (!group || event.target !== cardOf(group) || (event.key !== "Enter" && event.key !== " ")) return
-    event.preventDefault()
-    void ops.expand(group, cardOf(group))
+    } else if (action === "open" || !target.closest("input, select, a, label, button")) {
+      void ops.expand(group, openerOf(group))
+    }
   })
   grid.addEventListener("change", ({ target }) => {
     const group = groupAt(lib, target)
