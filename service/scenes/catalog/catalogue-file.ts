@@ -74,6 +74,13 @@ const ENGLISH_USES: Record<string, string> = {
   S146: "Why the moon changes its shape, what an eclipse is, and why the south sees it mirrored.",
   S147: "What a tree is made of: from a leaf down to a chloroplast, and every atom counted; in Chinese.",
   S148: "Why there are seasons: the orbit to scale, the leaning axis and the noon sun of one city; in Chinese.",
+  S150: "A poem of nine lines to read along: the moon as a boat that sails to every dream.",
+  S151: "A short fable to read along: a paper boat asks a stone why it never moves.",
+  S152: "Why syncing is not a backup, and how three copies keep your photos: an explainer built from cards.",
+  S153: "A weekly report that tells one thing with made-up figures; put your own in their place.",
+  S154: "Blockchain wallets in a minute: what a wallet keeps, and what it never should give away.",
+  S155: "A picture story for young children: a pony finds the coat that fits.",
+  S156: "Which angle throws a ball farthest: three computed flights and the formula behind them.",
 }
 
 /** Of a sample that has none, a reader of English learns nothing but that it is one. */
