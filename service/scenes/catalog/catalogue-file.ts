@@ -81,6 +81,12 @@ const ENGLISH_USES: Record<string, string> = {
   S154: "Blockchain wallets in a minute: what a wallet keeps, and what it never should give away.",
   S155: "A picture story for young children: a pony finds the coat that fits.",
   S156: "Which angle throws a ball farthest: three computed flights and the formula behind them.",
+  S157: "A notice for the neighbours, here of a made-up water cut: when, for whom and what to do before.",
+  S158: "How to remember what you read: three pages of notes, one question and one thing to try.",
+  S159: "A weekly report with one finding: a made-up bakery learns on which days to bake more.",
+  S160: "A poem of four lines about how the morning comes, over hills and water in the film’s colours.",
+  S161: "Why a request carries a number: a lost receipt, a second tap, and still one order.",
+  S162: "What Sorvane does, told with a sentence that falls into water.",
 }
 
 /** Of a sample that has none, a reader of English learns nothing but that it is one. */
