@@ -181,6 +181,20 @@ export function Svg({ children, style }: { children: ReactNode; style?: CSSPrope
   )
 }
 
+/** This point of a drawing stands in the middle of the frame, `k` times as large. */
+export type Shot = { x: number; y: number; k: number }
+
+export const WHOLE: Shot = { x: W / 2, y: H / 2, k: 1 }
+
+/** The camera goes from shot to shot. It sets out for each, after the first, at the second `from`. */
+export function shotAt(t: number, first: Shot, ...others: (Shot & { from: number })[]): string {
+  const { x, y, k } = others.reduce<Shot>((now, next) => {
+    const p = sm((t - next.from) / 1.3)
+    return { x: mix(now.x, next.x, p), y: mix(now.y, next.y, p), k: mix(now.k, next.k, p) }
+  }, first)
+  return `translate(${W / 2 - k * x} ${H / 2 - k * y}) scale(${k})`
+}
+
 type ChipProps = {
   x: number
   y: number
@@ -422,9 +436,18 @@ export function routeAt(p: number): { x: number; y: number; heading: number } {
   return { x: from[0] + dx * k, y: from[1] + dy * k, heading: Math.atan2(dy, dx) / DEG }
 }
 
-type MapProps = { x: number; y: number; w: number; h: number; p?: number; route?: boolean }
+type MapProps = {
+  x: number
+  y: number
+  w: number
+  h: number
+  p?: number
+  route?: boolean
+  /** How clearly the middle of the main roads is marked, for a map that is seen from near. */
+  lanes?: number
+}
 
-export function MapStreets({ x, y, w, h, p = 1, route = true }: MapProps) {
+export function MapStreets({ x, y, w, h, p = 1, route = true, lanes = 0 }: MapProps) {
   const path = (points: readonly Point[]) => `M${points.map(([px, py]) => `${px * w},${py * h}`).join("L")}`
   return (
     <g transform={`translate(${x} ${y})`} fill="none" strokeLinecap="round" strokeLinejoin="round">
@@ -436,6 +459,16 @@ export function MapStreets({ x, y, w, h, p = 1, route = true }: MapProps) {
       {ROADS.map((road, i) => (
         <path key={i} d={path(road)} stroke="#2f5a60" strokeWidth={(i < 6 ? 0.028 : 0.016) * w} />
       ))}
+      {lanes > 0 && (
+        <path
+          d={ROADS.slice(0, 6).map(path).join("")}
+          stroke="#8fb3b0"
+          strokeWidth={0.0008 * w}
+          strokeLinecap="butt"
+          strokeDasharray={`${0.004 * w} ${0.004 * w}`}
+          opacity={lanes}
+        />
+      )}
       {route && (
         <path
           d={path(ROUTE)}

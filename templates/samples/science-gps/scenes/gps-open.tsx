@@ -39,7 +39,7 @@ export const meta = {
     footnote: { label: "小字", type: "text", default: "画面由代码算出 · 轨道大小为示意", maxLength: 60 },
     formula: { label: "公式", type: "text", default: "距离 = 光速 × 时间", maxLength: 30 },
     unknowns: { label: "四个未知数", type: "list", default: ["X", "Y", "Z", "T"], min: 4, max: 4, maxLength: 4 },
-    unknownNote: { label: "未知数说明", type: "text", default: "三个坐标，一个时间差", maxLength: 36 },
+    unknownNote: { label: "未知数说明", type: "text", default: "在哪儿，几点钟，一起算出来", maxLength: 36 },
     closing: { label: "结束语", type: "text", default: "时间，就是位置", maxLength: 16 },
     closingSub: { label: "结束语小字", type: "text", default: "没有网络，手机也知道你在哪儿", maxLength: 60 },
   },
@@ -368,9 +368,18 @@ function routeAt(p: number): { x: number; y: number; heading: number } {
   return { x: from[0] + dx * k, y: from[1] + dy * k, heading: Math.atan2(dy, dx) / DEG }
 }
 
-type MapProps = { x: number; y: number; w: number; h: number; p?: number; route?: boolean }
+type MapProps = {
+  x: number
+  y: number
+  w: number
+  h: number
+  p?: number
+  route?: boolean
+  /** How clearly the middle of the main roads is marked, for a map that is seen from near. */
+  lanes?: number
+}
 
-function MapStreets({ x, y, w, h, p = 1, route = true }: MapProps) {
+function MapStreets({ x, y, w, h, p = 1, route = true, lanes = 0 }: MapProps) {
   const path = (points: readonly Point[]) => `M${points.map(([px, py]) => `${px * w},${py * h}`).join("L")}`
   return (
     <g transform={`translate(${x} ${y})`} fill="none" strokeLinecap="round" strokeLinejoin="round">
@@ -382,6 +391,16 @@ function MapStreets({ x, y, w, h, p = 1, route = true }: MapProps) {
       {ROADS.map((road, i) => (
         <path key={i} d={path(road)} stroke="#2f5a60" strokeWidth={(i < 6 ? 0.028 : 0.016) * w} />
       ))}
+      {lanes > 0 && (
+        <path
+          d={ROADS.slice(0, 6).map(path).join("")}
+          stroke="#8fb3b0"
+          strokeWidth={0.0008 * w}
+          strokeLinecap="butt"
+          strokeDasharray={`${0.004 * w} ${0.004 * w}`}
+          opacity={lanes}
+        />
+      )}
       {route && (
         <path
           d={path(ROUTE)}
@@ -723,7 +742,7 @@ function Hook(props: SceneInput) {
   const { sx, sy } = phoneBox(PHONE.x, PHONE.y, PHONE.h)
   const offline = txt(props, "offline")
   const names = list(props, "rows").slice(0, 3)
-  const size = Math.min(...names.map(name => fit(name, 40, 200)))
+  const size = Math.min(...names.map(name => fit(name, 44, 210)))
   const bar = (
     <>
       <NoWifi x={sx + 46} y={sy + 0.036 * PHONE.h} s={20} />
@@ -759,7 +778,11 @@ function Hook(props: SceneInput) {
           <Row key={i} {...{ i, name, size }} k={rowIn[i]} note={list(props, "rowNotes")[i] ?? ""} />
         ))}
       </Svg>
-      <Question lines={list(props, "questionLines").slice(0, 3)} p={i => sm((t - s0 + 0.1 - 0.45 * i) / 0.9)} />
+      <Question
+        lines={list(props, "questionLines").slice(0, 3)}
+        p={i => sm((t - s0 + 0.1 - 0.45 * i) / 0.9)}
+        aside={sm((t - s1 + 0.7) / 0.8)}
+      />
     </Stage>
   )
 }
@@ -787,16 +810,28 @@ function Row({ i, k, name, size, note }: { i: number; k: number; name: string; s
         strokeWidth={2}
       />
       <Label x={1000} y={y + 13} text={name} size={size} />
-      <Label x={1230} y={y + 12} text={note} size={fit(note, 34, 490)} color={MUTED} weight={600} />
+      <Label x={1230} y={y + 12} text={note} size={fit(note, 40, 490)} color={MUTED} weight={600} />
       <Label x={1772} y={y + 16} text={mark} size={46} color={color} weight={800} anchor="middle" />
     </g>
   )
 }
 
-function Question({ lines, p }: { lines: string[]; p: (i: number) => number }) {
+type QuestionProps = { lines: string[]; p: (i: number) => number; aside: number }
+
+/** Stands large beside the phone, until it goes aside for the answer. */
+function Question({ lines, p, aside }: QuestionProps) {
   const type: CSSProperties = { fontSize: 64, fontWeight: 800, lineHeight: 1.22, letterSpacing: 3, color: TEXT }
+  const large = Math.min(...lines.map(line => fit(line, 1.6, 990 / 67)))
+  const place: CSSProperties = {
+    position: "absolute",
+    left: mix(850, 960, aside),
+    top: mix(400, 74, aside),
+    width: 900,
+    transform: `scale(${mix(large, 1, aside)})`,
+    transformOrigin: "0 0",
+  }
   return (
-    <div style={{ position: "absolute", left: 960, top: 74, width: 900, ...type }}>
+    <div style={{ ...place, ...type }}>
       {lines.map((line, i) => (
         <div key={i} style={{ whiteSpace: "nowrap", color: i === lines.length - 1 ? "#9fd0ff" : undefined }}>
           <Reveal text={line} p={p(i)} />
@@ -830,7 +865,7 @@ function Title(props: SceneInput) {
   }
   return (
     <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.2, 0.3)}>
-      <Svg style={{ opacity: a }}>
+      <Svg style={{ opacity: mix(0.6, 1, a) }}>
         <Constellation
           {...{ globe, satellites }}
           radius={2.25}

@@ -261,6 +261,20 @@ function Svg({ children, style }: { children: ReactNode; style?: CSSProperties }
   )
 }
 
+/** This point of a drawing stands in the middle of the frame, `k` times as large. */
+type Shot = { x: number; y: number; k: number }
+
+const WHOLE: Shot = { x: W / 2, y: H / 2, k: 1 }
+
+/** The camera goes from shot to shot. It sets out for each, after the first, at the second `from`. */
+function shotAt(t: number, first: Shot, ...others: (Shot & { from: number })[]): string {
+  const { x, y, k } = others.reduce<Shot>((now, next) => {
+    const p = sm((t - next.from) / 1.3)
+    return { x: mix(now.x, next.x, p), y: mix(now.y, next.y, p), k: mix(now.k, next.k, p) }
+  }, first)
+  return `translate(${W / 2 - k * x} ${H / 2 - k * y}) scale(${k})`
+}
+
 type ChipProps = {
   x: number
   y: number
@@ -445,9 +459,18 @@ function routeAt(p: number): { x: number; y: number; heading: number } {
   return { x: from[0] + dx * k, y: from[1] + dy * k, heading: Math.atan2(dy, dx) / DEG }
 }
 
-type MapProps = { x: number; y: number; w: number; h: number; p?: number; route?: boolean }
+type MapProps = {
+  x: number
+  y: number
+  w: number
+  h: number
+  p?: number
+  route?: boolean
+  /** How clearly the middle of the main roads is marked, for a map that is seen from near. */
+  lanes?: number
+}
 
-function MapStreets({ x, y, w, h, p = 1, route = true }: MapProps) {
+function MapStreets({ x, y, w, h, p = 1, route = true, lanes = 0 }: MapProps) {
   const path = (points: readonly Point[]) => `M${points.map(([px, py]) => `${px * w},${py * h}`).join("L")}`
   return (
     <g transform={`translate(${x} ${y})`} fill="none" strokeLinecap="round" strokeLinejoin="round">
@@ -459,6 +482,16 @@ function MapStreets({ x, y, w, h, p = 1, route = true }: MapProps) {
       {ROADS.map((road, i) => (
         <path key={i} d={path(road)} stroke="#2f5a60" strokeWidth={(i < 6 ? 0.028 : 0.016) * w} />
       ))}
+      {lanes > 0 && (
+        <path
+          d={ROADS.slice(0, 6).map(path).join("")}
+          stroke="#8fb3b0"
+          strokeWidth={0.0008 * w}
+          strokeLinecap="butt"
+          strokeDasharray={`${0.004 * w} ${0.004 * w}`}
+          opacity={lanes}
+        />
+      )}
       {route && (
         <path
           d={path(ROUTE)}
@@ -818,7 +851,7 @@ function Broadcast(props: SceneInput) {
           globe={{ id: "bc", ...SKY, cam, spin: 10 * t }}
           {...{ satellites }}
           radius={ORBIT}
-          lines={{ opacity: 0.4, width: 2.2, dash: `${grow * 2600} 2700` }}
+          lines={{ opacity: 0.5, width: 2.6, dash: `${grow * 2600} 2700` }}
           behind={0.55 * grow}
           front={grow}
         />
@@ -843,7 +876,11 @@ function Broadcast(props: SceneInput) {
           anchor="middle"
           opacity={0.9 * grow * (1 - close)}
         />
-        <Stats texts={list(props, "stats").slice(0, 3)} p={i => out3((t - s0 - 0.4 - 0.35 * i) / 0.4)} />
+        <Stats
+          texts={list(props, "stats").slice(0, 3)}
+          p={i => out3((t - s0 - 0.4 - 0.35 * i) / 0.4)}
+          aside={(t - s1 + 0.9) / 0.9}
+        />
         <g opacity={close} transform={`translate(${80 * (1 - close)} 0)`}>
           <rect
             x={1060}
@@ -857,10 +894,16 @@ function Broadcast(props: SceneInput) {
             strokeWidth={2}
           />
           <Satellite x={1200} y={330} s={34} color={yellow} angle={-6} frame={frame} />
-          <Label x={1350} y={290} text={txt(props, "satName")} color={yellow} />
-          <AtomIcon x={1382} y={362} frame={frame} />
-          <Label x={1430} y={350} text={txt(props, "clockLabel")} size={28} color={MUTED} weight={600} />
-          <Mono x={1430} y={398} text={reading} size={28} color={TEXT} weight={700} />
+          <Label
+            x={1350}
+            y={286}
+            text={txt(props, "satName")}
+            size={fit(txt(props, "satName"), 40, 460)}
+            color={yellow}
+          />
+          <AtomIcon x={1376} y={336} s={24} frame={frame} />
+          <Label x={1414} y={348} text={txt(props, "clockLabel")} size={34} color={MUTED} weight={600} />
+          <Mono x={1350} y={404} text={reading} size={36} color={TEXT} weight={700} />
         </g>
         {list(props, "msgLabels")
           .slice(0, 3)
@@ -891,18 +934,23 @@ function CloseUp({ at: { x, y }, since, opacity }: { at: { x: number; y: number 
   )
 }
 
-function Stats({ texts, p }: { texts: string[]; p: (i: number) => number }) {
+/** Large and one below the other, until they go aside into one row. */
+function Stats({ texts, p, aside }: { texts: string[]; p: (i: number) => number; aside: number }) {
   const room = 780 - 18 * (texts.length - 1)
-  const size = Math.min(30, room / texts.reduce((sum, text) => sum + textWidth(text, 1) + 1.2, 0))
+  const widths = texts.map(text => textWidth(text, 1) + 1.2)
+  const small = Math.min(30, room / widths.reduce((sum, width) => sum + width, 0))
+  // They part before they rise, so that none covers another.
+  const [parted, risen] = [sm(aside / 0.6), sm((aside - 0.4) / 0.6)]
+  const size = mix(Math.min(64, 720 / Math.max(...widths)), small, parted)
   let x = 1060
   return texts.map((text, i) => {
-    const left = x
-    x += textWidth(text, size) + 1.2 * size + 18
+    const left = mix(1090, x, parted)
+    x += widths[i] * small + 18
     return (
       <Chip
         key={i}
         x={left}
-        y={150}
+        y={mix(370 + 150 * i, 150, risen)}
         text={text}
         size={size}
         anchor="start"
@@ -924,7 +972,7 @@ function Message({ i, k, label, value, time }: MessageProps) {
     <g transform={place} opacity={clamp(k)}>
       <path d={bubble} fill={PANEL} stroke={color} strokeOpacity={0.45} strokeWidth={2} />
       <Label x={34} y={14} text={label} size={fit(label, 44, 240)} color={color} weight={800} />
-      <Label x={300} y={12} text={value} size={fit(value, 34, time ? 210 : 440)} weight={600} />
+      <Label x={300} y={12} text={value} size={fit(value, 38, time ? 210 : 440)} weight={600} />
       {time && <Mono x={752} y={12} text={time} size={30} color={SIGNAL} anchor="end" />}
     </g>
   )
@@ -957,7 +1005,8 @@ function Distance(props: SceneInput) {
   const [seconds, speed] = [num(props, "seconds"), num(props, "speed")]
   const lightIn = out3((t - s0 + 0.1) / 0.5)
   const fly = clamp((t - s1 - 0.5) / 2.3)
-  const show = Math.max(0.35 * out3((t - 0.1) / 0.6), out3((t - s1 + 0.1) / 0.5))
+  const show = out3((t - s1 + 0.1) / 0.5)
+  const shot = shotAt(t, { x: 650, y: 330, k: 1.5 }, { ...WHOLE, from: s1 - 0.9 })
   const head = { x: mix(FROM.x, TO.x, fly), y: mix(FROM.y, TO.y, fly) }
   const path = { x1: FROM.x, y1: FROM.y, x2: TO.x, y2: TO.y }
   const red = SAT_COLORS[0]
@@ -967,43 +1016,53 @@ function Distance(props: SceneInput) {
   return (
     <Stage fonts={fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
-        <line {...path} stroke={red} strokeWidth={3} strokeDasharray="12 12" opacity={0.5} />
-        <Pulses {...path} phase={1.4 * t} color={red} n={5} opacity={lightIn * (1 - 0.75 * show)} />
-        <OnPath dy={-34} opacity={lightIn}>
-          <Chip x={0} y={0} text={txt(props, "lightLabel")} color={red} mono />
-        </OnPath>
-        {fly > 0 && (
-          <line
-            x1={FROM.x}
-            y1={FROM.y}
-            x2={head.x}
-            y2={head.y}
-            stroke={red}
-            strokeWidth={7}
-            strokeLinecap="round"
-            opacity={0.85}
+        <g transform={shot}>
+          <line {...path} stroke={red} strokeWidth={3} strokeDasharray="12 12" opacity={0.5} />
+          <Pulses {...path} phase={1.4 * t} color={red} n={5} opacity={lightIn * (1 - 0.75 * show)} />
+          <OnPath dy={-34} opacity={lightIn}>
+            <Chip x={0} y={0} text={txt(props, "lightLabel")} size={36} color={red} mono />
+          </OnPath>
+          {fly > 0 && (
+            <line
+              x1={FROM.x}
+              y1={FROM.y}
+              x2={head.x}
+              y2={head.y}
+              stroke={red}
+              strokeWidth={7}
+              strokeLinecap="round"
+              opacity={0.85}
+            />
+          )}
+          {fly > 0 && fly < 1 && (
+            <g>
+              <circle cx={head.x} cy={head.y} r={30} fill={red} opacity={0.25} />
+              <circle cx={head.x} cy={head.y} r={14} fill="#fff" />
+            </g>
+          )}
+          <Source glyph={txt(props, "glyph")} x={300} y={250} s={44} color={red} angle={-10} frame={frame} />
+          <Chip x={300} y={410} text={txt(props, "sendLabel")} size={36} color={red} opacity={show} />
+          <MapPhone id="ds" {...PHONE} p={0.5} dot={12} frame={frame} />
+          <Chip
+            x={PHONE.x}
+            y={PHONE.y + PHONE.h / 2 + 52}
+            text={received}
+            size={36}
+            color={red}
+            opacity={sm((t - s1 - 2.8) / 0.3)}
           />
-        )}
-        {fly > 0 && fly < 1 && (
-          <g>
-            <circle cx={head.x} cy={head.y} r={30} fill={red} opacity={0.25} />
-            <circle cx={head.x} cy={head.y} r={14} fill="#fff" />
-          </g>
-        )}
-        <Source glyph={txt(props, "glyph")} x={300} y={250} s={44} color={red} angle={-10} frame={frame} />
-        <Chip x={300} y={400} text={txt(props, "sendLabel")} color={red} opacity={show} />
-        <MapPhone id="ds" {...PHONE} p={0.5} dot={12} frame={frame} />
-        <Chip
-          x={PHONE.x}
-          y={PHONE.y + PHONE.h / 2 + 52}
-          text={received}
-          color={red}
-          opacity={sm((t - s1 - 2.8) / 0.3)}
-        />
-        <Stopwatch x={760} y={520} fly={fly} seconds={seconds} label={txt(props, "watchLabel")} opacity={show} />
-        <OnPath dy={70} opacity={eq2}>
-          <Chip x={0} y={0} text={txt(props, "distShort")} size={40} background="rgba(255,122,89,.25)" border={red} />
-        </OnPath>
+          <Stopwatch x={760} y={520} fly={fly} seconds={seconds} label={txt(props, "watchLabel")} opacity={show} />
+          <OnPath dy={70} opacity={eq2}>
+            <Chip
+              x={150}
+              y={0}
+              text={txt(props, "distShort")}
+              size={44}
+              background="rgba(255,122,89,.25)"
+              border={red}
+            />
+          </OnPath>
+        </g>
       </Svg>
       <div
         style={{
@@ -1065,7 +1124,7 @@ function Stopwatch({ x, y, fly, seconds, label, opacity }: StopwatchProps) {
         weight={800}
         anchor="middle"
       />
-      <Label x={0} y={262} text={label} color={MUTED} weight={600} anchor="middle" />
+      <Label x={0} y={266} text={label} size={36} color={MUTED} weight={600} anchor="middle" />
     </g>
   )
 }
@@ -1086,10 +1145,11 @@ function Precision(props: SceneInput) {
   const rowOf = (key: string) => Math.min(metres.length - 1, num(props, key))
   const [first, target] = [rowOf("firstRow"), rowOf("targetRow")]
   const k1 = sm((t - s1 + 0.05) / 0.6)
-  const k2 = sm((t - at(txt(props, "targetCue"), s1 + 3.2) + 0.05) / 1.1)
+  const second = at(txt(props, "targetCue"), s1 + 3.2)
+  const k2 = sm((t - second + 0.05) / 1.1)
   const before = mix(Math.log10(1.8 * metres[first]), Math.log10(metres[first]), k1)
   const error = 10 ** mix(before, Math.log10(metres[target]), k2)
-  const mapIn = out3((t + 0.15) / 0.6)
+  const mapIn = out3((t + 0.4) / 0.6)
   const rel = out3((t - s2 + 0.05) / 0.5)
   const length = (m: number) => {
     if (m >= 10) return `${Math.round(m)} ${txt(props, "meterUnit")}`
@@ -1102,9 +1162,16 @@ function Precision(props: SceneInput) {
     <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
         <g opacity={mapIn}>
-          <ErrorMap props={props} error={error} shown={k1} settled={k2} text={`± ${length(error)}`} />
+          <ErrorMap
+            props={props}
+            error={error}
+            shown={k1}
+            settled={k2}
+            zoom={10 ** sm((t - second - 0.9) / 1.8)}
+            text={`± ${length(error)}`}
+          />
         </g>
-        <Label x={980} y={300} text={txt(props, "ladderTitle")} size={34} color={MUTED} opacity={mapIn} />
+        <Label x={980} y={300} text={txt(props, "ladderTitle")} size={38} color={MUTED} opacity={mapIn} />
         {metres.map((m, i) => (
           <Step
             key={i}
@@ -1131,8 +1198,8 @@ function Precision(props: SceneInput) {
             strokeOpacity={0.7}
             strokeWidth={2}
           />
-          <Label x={1000} y={840} text={relTitle} size={fit(relTitle, 34, 800)} color={SAT_COLORS[3]} />
-          <Label x={1000} y={888} text={relNote} size={fit(relNote, 30, 800)} weight={600} />
+          <Label x={1000} y={840} text={relTitle} size={fit(relTitle, 40, 800)} color={SAT_COLORS[3]} />
+          <Label x={1000} y={888} text={relNote} size={fit(relNote, 34, 800)} weight={600} />
         </g>
       </Svg>
       <div
@@ -1154,23 +1221,26 @@ function Precision(props: SceneInput) {
   )
 }
 
-type ErrorMapProps = { props: SceneInput; error: number; shown: number; settled: number; text: string }
+type ErrorMapProps = { props: SceneInput; error: number; shown: number; settled: number; zoom: number; text: string }
 
-/** Where the phone could be, to the scale of the map. */
-function ErrorMap({ props, error, shown, settled, text }: ErrorMapProps) {
-  const scale = num(props, "pxPerMeter")
-  const bar = num(props, "mapScaleM") * scale
+/** Where the phone could be, to the scale of the map. A small error is seen from near. */
+function ErrorMap({ props, error, shown, settled, zoom, text }: ErrorMapProps) {
+  const scale = num(props, "pxPerMeter") * zoom
+  const metres = Math.round(num(props, "mapScaleM") / zoom)
+  const bar = metres * scale
   const r = Math.max(2, error * scale)
   const reach = Math.min(r, 330) * Math.SQRT1_2
   const visible = shown > 0 ? 1 : 0
-  const unit = `${num(props, "mapScaleM")} ${txt(props, "meterUnit")}`
+  const unit = `${metres} ${txt(props, "meterUnit")}`
   return (
     <>
       <clipPath id="error-map">
         <rect x={120} y={170} width={700} height={700} rx={28} />
       </clipPath>
       <g clipPath="url(#error-map)">
-        <MapStreets x={40} y={110} w={860} h={820} route={false} />
+        <g transform={`translate(${MAP.x} ${MAP.y}) scale(${zoom}) translate(${-MAP.x} ${-MAP.y})`}>
+          <MapStreets x={54} y={104} w={860} h={820} route={false} lanes={sm((zoom - 3) / 6)} />
+        </g>
         <circle cx={MAP.x} cy={MAP.y} r={r} fill={ERR} fillOpacity={0.16 * visible} />
         <circle
           cx={MAP.x}
@@ -1215,7 +1285,7 @@ function Step({ y, k, name, text, share, isOn }: StepProps) {
     ? { fill: "rgba(255,77,109,.16)", stroke: ERR, strokeWidth: 3 }
     : { fill: PANEL, stroke: LINE, strokeWidth: 2 }
   return (
-    <g opacity={isOn ? k : 0.6 * k} transform={`translate(${40 * (1 - k)} 0)`}>
+    <g opacity={isOn ? k : 0.75 * k} transform={`translate(${40 * (1 - k)} 0)`}>
       <rect x={970} y={y - 48} width={870} height={88} rx={18} {...frame} />
       <Mono x={1000} y={y + 12} text={name} size={fit(name, 40, 200, true)} color={isOn ? TEXT : MUTED} weight={800} />
       <rect

@@ -227,6 +227,20 @@ function Svg({ children, style }: { children: ReactNode; style?: CSSProperties }
   )
 }
 
+/** This point of a drawing stands in the middle of the frame, `k` times as large. */
+type Shot = { x: number; y: number; k: number }
+
+const WHOLE: Shot = { x: W / 2, y: H / 2, k: 1 }
+
+/** The camera goes from shot to shot. It sets out for each, after the first, at the second `from`. */
+function shotAt(t: number, first: Shot, ...others: (Shot & { from: number })[]): string {
+  const { x, y, k } = others.reduce<Shot>((now, next) => {
+    const p = sm((t - next.from) / 1.3)
+    return { x: mix(now.x, next.x, p), y: mix(now.y, next.y, p), k: mix(now.k, next.k, p) }
+  }, first)
+  return `translate(${W / 2 - k * x} ${H / 2 - k * y}) scale(${k})`
+}
+
 type ChipProps = {
   x: number
   y: number
@@ -539,75 +553,84 @@ function Plane(props: SceneInput) {
   const third = sm((t - s2 - 0.6) / 0.5)
   const youK = outBack((t - you + 0.05) / 0.5)
   const { frame } = props
+  const shot = shotAt(
+    t,
+    { x: A.x, y: A.y + 20, k: 2.4 },
+    { x: A.x, y: A.y + 54, k: 1.3, from: 0.2 },
+    { ...WHOLE, from: s1 - 0.7 },
+    { x: P.x, y: P.y + 58, k: 1.2, from: you - 0.4 },
+  )
   return (
     <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
         <Chip x={110} y={110} text={txt(props, "planeTag")} anchor="start" color={MUTED} />
-        {satellites.map(({ x, y, r }, i) => (
-          <GrowCircle key={i} cx={x} cy={y} r={r} p={grown[i]} color={SAT_COLORS[i]} fill={`${SAT_COLORS[i]}14`} />
-        ))}
-        <g opacity={sm((t - s0 - 1) / 0.5) * (1 - 0.7 * sm((t - s1) / 0.5))}>
-          <line
-            x1={A.x}
-            y1={A.y}
-            x2={edge.x}
-            y2={edge.y}
-            stroke={SAT_COLORS[0]}
-            strokeWidth={3}
-            strokeDasharray="8 8"
-          />
-          <Chip
-            x={(A.x + edge.x) / 2 - 10}
-            y={(A.y + edge.y) / 2 - 18}
-            text={txt(props, "radiusLabel")}
-            color={SAT_COLORS[0]}
-          />
-        </g>
-        {[200, 290, 20].map((degrees, i) => (
-          <Maybe key={degrees} {...onA(degrees)} opacity={ghost * sm((t - s0 - 1.6 - 0.25 * i) / 0.3)} />
-        ))}
-        <Label
-          x={A.x - A.r - 20}
-          y={A.y + A.r + 30}
-          text={txt(props, "circleNote")}
-          color={MUTED}
-          weight={600}
-          opacity={ghost}
-        />
-        {youK < 1 && <Maybe {...P} opacity={twoK * (1 - clamp(youK))} />}
-        <Maybe {...other} opacity={twoK * (1 - 0.65 * third)} />
-        <Cross {...other} r={22} opacity={twoK * third} />
-        {youK > 0 && (
-          <g opacity={clamp(youK)}>
-            <BlueDot {...P} r={18 * clamp(youK)} frame={frame} heading={-40} />
+        <g transform={shot}>
+          {satellites.map(({ x, y, r }, i) => (
+            <GrowCircle key={i} cx={x} cy={y} r={r} p={grown[i]} color={SAT_COLORS[i]} fill={`${SAT_COLORS[i]}14`} />
+          ))}
+          <g opacity={sm((t - s0 - 1) / 0.5) * (1 - 0.7 * sm((t - s1) / 0.5))}>
+            <line
+              x1={A.x}
+              y1={A.y}
+              x2={edge.x}
+              y2={edge.y}
+              stroke={SAT_COLORS[0]}
+              strokeWidth={3}
+              strokeDasharray="8 8"
+            />
             <Chip
-              x={P.x + 40}
-              y={P.y + 64}
-              text={txt(props, "youLabel")}
-              size={36}
-              anchor="start"
-              background="rgba(74,168,255,.3)"
-              border={DOT}
+              x={(A.x + edge.x) / 2 - 10}
+              y={(A.y + edge.y) / 2 - 18}
+              text={txt(props, "radiusLabel")}
+              color={SAT_COLORS[0]}
             />
           </g>
-        )}
-        {satellites.map(({ x, y }, i) => {
-          // The first stands there from the cut on.
-          const k = outBack((t - [0, s1, s2][i] + 0.1) / 0.5)
-          return (
-            <Source
-              key={i}
-              glyph={txt(props, "glyph")}
-              {...{ x, y }}
-              s={24 * k}
-              color={SAT_COLORS[i]}
-              frame={frame + 9 * i}
-              label={list(props, "satNames")[i]}
-              labelY={i === 2 ? 76 : -48}
-              opacity={clamp(k)}
-            />
-          )
-        })}
+          {[200, 290, 20].map((degrees, i) => (
+            <Maybe key={degrees} {...onA(degrees)} opacity={ghost * sm((t - s0 - 1.6 - 0.25 * i) / 0.3)} />
+          ))}
+          <Label
+            x={A.x - A.r - 20}
+            y={A.y + A.r + 30}
+            text={txt(props, "circleNote")}
+            color={MUTED}
+            weight={600}
+            opacity={ghost}
+          />
+          {youK < 1 && <Maybe {...P} opacity={twoK * (1 - clamp(youK))} />}
+          <Maybe {...other} opacity={twoK * (1 - 0.65 * third)} />
+          <Cross {...other} r={22} opacity={twoK * third} />
+          {youK > 0 && (
+            <g opacity={clamp(youK)}>
+              <BlueDot {...P} r={18 * clamp(youK)} frame={frame} heading={-40} />
+              <Chip
+                x={P.x + 40}
+                y={P.y + 64}
+                text={txt(props, "youLabel")}
+                size={36}
+                anchor="start"
+                background="rgba(74,168,255,.3)"
+                border={DOT}
+              />
+            </g>
+          )}
+          {satellites.map(({ x, y }, i) => {
+            // The first stands there from the cut on.
+            const k = outBack((t - [0, s1, s2][i] + 0.1) / 0.5)
+            return (
+              <Source
+                key={i}
+                glyph={txt(props, "glyph")}
+                {...{ x, y }}
+                s={24 * k}
+                color={SAT_COLORS[i]}
+                frame={frame + 9 * i}
+                label={list(props, "satNames")[i]}
+                labelY={i === 2 ? 76 : -48}
+                opacity={clamp(k)}
+              />
+            )
+          })}
+        </g>
       </Svg>
     </Stage>
   )
@@ -632,60 +655,64 @@ function Sphere(props: SceneInput) {
   const gK = out3((t - ground + 0.05) / 0.4)
   const spK = out3((t - space + 0.05) / 0.4)
   const { frame } = props
+  const first = place(SPACE[0])
+  const shot = shotAt(t, { x: first.x, y: first.y + 40, k: 1.2 }, { ...WHOLE, from: s1 - 0.9 })
   return (
     <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
-        {SPACE.map((center, i) => {
-          const puff = i ? 1 : sm((t - s0 - 0.5) / 0.9)
-          return (
-            <Ball key={i} {...{ i, center, place, puff }} k={grown[i]} turn={0.25 * t + i} opacity={grown[i] * dim} />
-          )
-        })}
-        <Ground y={pp.y} />
-        <Ring place={place} k={ringK} />
-        <RingLabel
-          from={place(ringOf(SPACE).at(1.5 * Math.PI))}
-          text={txt(props, "ringLabel")}
-          opacity={ringK * (1 - sm((t - points) / 0.5))}
-        />
-        {SPACE.map(place).map(({ x, y }, i) => (
-          <Satellite
-            key={i}
-            {...{ x, y }}
-            s={22}
-            color={SAT_COLORS[i]}
-            frame={frame + 9 * i}
-            label={list(props, "satNames")[i]}
-            labelY={-40}
-            opacity={grown[i] * (1 - 0.6 * spK)}
+        <g transform={shot}>
+          {SPACE.map((center, i) => {
+            const puff = i ? 1 : sm((t - s0 - 0.5) / 0.9)
+            return (
+              <Ball key={i} {...{ i, center, place, puff }} k={grown[i]} turn={0.25 * t + i} opacity={grown[i] * dim} />
+            )
+          })}
+          <Ground y={pp.y} />
+          <Ring place={place} k={ringK} />
+          <RingLabel
+            from={place(ringOf(SPACE).at(1.5 * Math.PI))}
+            text={txt(props, "ringLabel")}
+            opacity={ringK * (1 - sm((t - points) / 0.5))}
           />
-        ))}
-        <circle cx={pm.x} cy={pm.y} r={16 * ptK} fill="#fff" />
-        <circle cx={pm.x} cy={pm.y} r={30 * ptK} fill="none" stroke="#fff" strokeWidth={3} opacity={0.6} />
-        {gK > 0 ? (
-          <BlueDot x={pp.x} y={pp.y} r={17} frame={frame} />
-        ) : (
-          <circle cx={pp.x} cy={pp.y} r={16 * ptK} fill="#fff" />
-        )}
-        <Chip
-          x={pp.x + 46}
-          y={pp.y + 14}
-          text={txt(props, "groundLabel")}
-          size={36}
-          anchor="start"
-          color={OK}
-          opacity={gK}
-        />
-        <Cross x={pm.x} y={pm.y} r={26} width={8} opacity={spK} />
-        <Chip
-          x={pm.x - 50}
-          y={pm.y + 14}
-          text={txt(props, "spaceLabel")}
-          size={36}
-          anchor="end"
-          color={ERR}
-          opacity={spK}
-        />
+          {SPACE.map(place).map(({ x, y }, i) => (
+            <Satellite
+              key={i}
+              {...{ x, y }}
+              s={22}
+              color={SAT_COLORS[i]}
+              frame={frame + 9 * i}
+              label={list(props, "satNames")[i]}
+              labelY={-40}
+              opacity={grown[i] * (1 - 0.6 * spK)}
+            />
+          ))}
+          <circle cx={pm.x} cy={pm.y} r={16 * ptK} fill="#fff" />
+          <circle cx={pm.x} cy={pm.y} r={30 * ptK} fill="none" stroke="#fff" strokeWidth={3} opacity={0.6} />
+          {gK > 0 ? (
+            <BlueDot x={pp.x} y={pp.y} r={17} frame={frame} />
+          ) : (
+            <circle cx={pp.x} cy={pp.y} r={16 * ptK} fill="#fff" />
+          )}
+          <Chip
+            x={pp.x + 46}
+            y={pp.y + 14}
+            text={txt(props, "groundLabel")}
+            size={36}
+            anchor="start"
+            color={OK}
+            opacity={gK}
+          />
+          <Cross x={pm.x} y={pm.y} r={26} width={8} opacity={spK} />
+          <Chip
+            x={pm.x - 50}
+            y={pm.y + 14}
+            text={txt(props, "spaceLabel")}
+            size={36}
+            anchor="end"
+            color={ERR}
+            opacity={spK}
+          />
+        </g>
         <Chip x={110} y={110} text={txt(props, "sphereTag")} anchor="start" color={MUTED} />
       </Svg>
     </Stage>
@@ -734,14 +761,14 @@ function Ball({ i, center, place, k, puff, turn, opacity }: BallProps) {
 }
 
 function Ground({ y }: { y: number }) {
-  const horizon = `M-40,${y + 60}Q960,${y - 60} 1960,${y + 60}`
+  const horizon = `M-440,${y + 118}Q960,${y - 118} 2360,${y + 118}`
   return (
     <g>
       <linearGradient id="ground" x1="0" y1="0" x2="0" y2="1">
         <stop offset="0" stopColor="#1b5a4f" stopOpacity={0.95} />
         <stop offset="1" stopColor="#061a1f" />
       </linearGradient>
-      <path d={`${horizon}V${H}H-40Z`} fill="url(#ground)" opacity={0.62} />
+      <path d={`${horizon}V${H}H-440Z`} fill="url(#ground)" opacity={0.62} />
       <path d={horizon} fill="none" stroke="#7fe0c6" strokeWidth={3} opacity={0.6} />
     </g>
   )
@@ -809,76 +836,89 @@ function Clock(props: SceneInput) {
   const sinceNoon = 3 + Math.max(0, t - s0)
   const errorText = txt(props, "errEquation")
   const { frame } = props
+  // First the two clocks, then what the error does to the circles, and both for the solution.
+  const shot = shotAt(
+    t,
+    WHOLE,
+    { x: 1450, y: 300, k: 1.7, from: s0 + 0.6 },
+    { x: 575, y: 615, k: 1.3, from: plus - 1 },
+    { ...WHOLE, from: s3 - 1 },
+  )
+  const beside = 1 - after(plus - 1, 0.5) * (1 - after(s3 - 0.4, 0.5))
   return (
     <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
-        {circles.map(({ x, y, r }, i) => (
-          <GrowCircle key={i} cx={x} cy={y} r={r} color={SAT_COLORS[i]} fill={`${SAT_COLORS[i]}12`} />
-        ))}
-        {circles.map(({ x, y, r }, i) => {
-          // The third satellite's name stands where its chip would be.
-          const away = ((i === 2 ? 0.85 : 0.5) * r) / between({ x, y }, P)
-          return (
-            <Chip
+        <g transform={shot}>
+          {circles.map(({ x, y, r }, i) => (
+            <GrowCircle key={i} cx={x} cy={y} r={r} color={SAT_COLORS[i]} fill={`${SAT_COLORS[i]}12`} />
+          ))}
+          {circles.map(({ x, y, r }, i) => {
+            // The third satellite's name stands where its chip would be.
+            const away = ((i === 2 ? 0.85 : 0.5) * r) / between({ x, y }, P)
+            return (
+              <Chip
+                key={i}
+                x={x + (x - P.x) * away}
+                y={y + (y - P.y) * away + 10}
+                text={txt(props, "plusLabel")}
+                size={28}
+                color={SAT_COLORS[i]}
+                mono
+                opacity={after(plus, 0.4) * (1 - after(solve, 0.5))}
+              />
+            )
+          })}
+          <Gap circles={circles} P={P} text={txt(props, "missLabel")} opacity={miss} />
+          {miss < 0.5 && (
+            <BlueDot {...P} frame={frame} heading={-40} halo={solved > 0.5 || t < plus} opacity={1 - 2 * miss} />
+          )}
+          {satellites.map(({ x, y }, i) => (
+            <Satellite
               key={i}
-              x={x + (x - P.x) * away}
-              y={y + (y - P.y) * away + 10}
-              text={txt(props, "plusLabel")}
-              size={28}
+              {...{ x, y }}
+              s={20}
               color={SAT_COLORS[i]}
-              mono
-              opacity={after(plus, 0.4) * (1 - after(solve, 0.5))}
+              frame={frame + 9 * i}
+              label={list(props, "satNames")[i]}
+              labelY={i === 2 ? 66 : -40}
             />
-          )
-        })}
-        <Gap circles={circles} P={P} text={txt(props, "missLabel")} opacity={miss} />
-        {miss < 0.5 && (
-          <BlueDot {...P} frame={frame} heading={-40} halo={solved > 0.5 || t < plus} opacity={1 - 2 * miss} />
-        )}
-        {satellites.map(({ x, y }, i) => (
-          <Satellite
-            key={i}
-            {...{ x, y }}
-            s={20}
-            color={SAT_COLORS[i]}
-            frame={frame + 9 * i}
-            label={list(props, "satNames")[i]}
-            labelY={i === 2 ? 66 : -40}
+          ))}
+          <g opacity={beside}>
+            {[0, 1].map(i => (
+              <ClockCard
+                key={i}
+                i={i}
+                k={out3((t - s0 + 0.1 - 0.2 * i) / 0.5)}
+                hi={after(i ? quartz : s1, 0.4)}
+                isWrong={i === 1 && jump > 0.5}
+                name={list(props, "clockNames")[i] ?? ""}
+                reading={`12:00:${String(Math.floor(sinceNoon) % 60).padStart(2, "0")}.${nanos(sinceNoon + (i ? num(props, "offsetUs") * jump * 1e-6 : 0))}`}
+                frame={frame}
+              />
+            ))}
+            <Chip x={1818} y={284} text={txt(props, "offsetLabel")} size={28} anchor="end" color={ERR} opacity={jump} />
+            <Chip
+              x={1450}
+              y={490}
+              text={errorText}
+              size={fit(errorText, 36, 720, true)}
+              color={ERR}
+              background="rgba(255,77,109,.14)"
+              mono
+              opacity={out3((t - s2 - 0.2) / 0.5)}
+            />
+          </g>
+          <Unknowns props={props} k={out3((t - s3 + 0.05) / 0.5)} solved={solved} />
+          <Chip
+            x={1450}
+            y={850}
+            text={txt(props, "solvedLabel")}
+            size={fit(txt(props, "solvedLabel"), 34, 720)}
+            color={OK}
+            background="rgba(62,230,176,.16)"
+            opacity={solved}
           />
-        ))}
-        {[0, 1].map(i => (
-          <ClockCard
-            key={i}
-            i={i}
-            k={out3((t - s0 + 0.1 - 0.2 * i) / 0.5)}
-            hi={after(i ? quartz : s1, 0.4)}
-            isWrong={i === 1 && jump > 0.5}
-            name={list(props, "clockNames")[i] ?? ""}
-            reading={`12:00:${String(Math.floor(sinceNoon) % 60).padStart(2, "0")}.${nanos(sinceNoon + (i ? num(props, "offsetUs") * jump * 1e-6 : 0))}`}
-            frame={frame}
-          />
-        ))}
-        <Chip x={1818} y={284} text={txt(props, "offsetLabel")} size={28} anchor="end" color={ERR} opacity={jump} />
-        <Chip
-          x={1450}
-          y={490}
-          text={errorText}
-          size={fit(errorText, 36, 720, true)}
-          color={ERR}
-          background="rgba(255,77,109,.14)"
-          mono
-          opacity={out3((t - s2 - 0.2) / 0.5)}
-        />
-        <Unknowns props={props} k={out3((t - s3 + 0.05) / 0.5)} solved={solved} />
-        <Chip
-          x={1450}
-          y={850}
-          text={txt(props, "solvedLabel")}
-          size={fit(txt(props, "solvedLabel"), 34, 720)}
-          color={OK}
-          background="rgba(62,230,176,.16)"
-          opacity={solved}
-        />
+        </g>
       </Svg>
     </Stage>
   )

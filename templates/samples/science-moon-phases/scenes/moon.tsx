@@ -32,7 +32,7 @@ export const meta = {
     northHead: { label: "北半球", type: "text", default: "北半球：右边亮", maxLength: 28 },
     northLine: { label: "北半球说明", type: "text", default: "头朝北站着", maxLength: 32 },
     southHead: { label: "南半球", type: "text", default: "南半球：左边亮", maxLength: 28 },
-    southLine: { label: "南半球说明", type: "text", default: "头朝南，整个月亮转了半圈", maxLength: 44 },
+    southLine: { label: "南半球说明", type: "text", default: "头朝南，月亮转半圈", maxLength: 44 },
     west: { label: "西边", type: "text", default: "西", maxLength: 8 },
     ruleHemi: { label: "口诀适用", type: "text", default: "在北半球", maxLength: 28 },
     ruleRight: { label: "口诀一", type: "text", default: "右边亮", maxLength: 12 },
@@ -705,7 +705,7 @@ function Reflected(props: SceneInput) {
         y={90}
         opacity={span(t, s0 - 0.2, s0 + 0.6)}
       />
-      <Tag fonts={fonts} x={1640} y={120} text={say(props, "sunLabel")} color={SUN} opacity={sunInView} />
+      <Tag fonts={fonts} x={1560} y={250} text={say(props, "sunLabel")} color={SUN} size={40} opacity={sunInView} />
     </Stage>
   )
 }
@@ -713,7 +713,9 @@ function Reflected(props: SceneInput) {
 // The orbit, seen from above
 
 /** The earth's place, the pixels of the orbit's radius, and the radii of earth and moon at that scale. */
-const ORBIT = { cx: 800, cy: 535, k: 305, earth: 64, moon: 34 }
+const ORBIT = { cx: 800, cy: 548, k: 285, earth: 64, moon: 34 }
+/** From above there is room for larger bodies than beside the earth's shadow. */
+const ORBIT_SIZE = 1.25
 const PIP = { x: 1640, y: 500, r: 150 }
 
 /** Radii of the earth's shadow, enlarged for the picture as earth and moon are. */
@@ -733,12 +735,14 @@ type OrbitProps = {
   labels?: readonly { angle: number; text: string; opacity: number }[]
   opacity?: number
   incline?: number
+  /** How much larger earth and moon are drawn. */
+  size?: number
   /** At 0 the earth casts no shadow. */
   shadowCone?: number
 }
 
 function OrbitView({ props, theta, el, az = 0, k = ORBIT.k, cx = ORBIT.cx, cy = ORBIT.cy, ...rest }: OrbitProps) {
-  const { pip = 1, labels = [], opacity = 1, incline = 0, shadowCone = 0 } = rest
+  const { pip = 1, labels = [], opacity = 1, incline = 0, size = 1, shadowCone = 0 } = rest
   const { frame, fonts } = props
   const cam = camera(az, el)
   const light = toCam(SUN_DIR, cam)
@@ -747,7 +751,7 @@ function OrbitView({ props, theta, el, az = 0, k = ORBIT.k, cx = ORBIT.cx, cy = 
     world.map(point => `${onScreen(point).x.toFixed(1)},${onScreen(point).y.toFixed(1)}`).join(" ")
   const center = orbitPos(theta, 1, incline)
   const at = onScreen(center)
-  const r = (ORBIT.moon * k) / ORBIT.k
+  const r = (size * ORBIT.moon * k) / ORBIT.k
   const shadow = {
     cam,
     center,
@@ -804,7 +808,7 @@ function OrbitView({ props, theta, el, az = 0, k = ORBIT.k, cx = ORBIT.cx, cy = 
         frame={frame}
         x={cx}
         y={cy}
-        r={(ORBIT.earth * k) / ORBIT.k}
+        r={(size * ORBIT.earth * k) / ORBIT.k}
         kind="earth"
         light={light}
         spin={frame * 0.01}
@@ -815,8 +819,8 @@ function OrbitView({ props, theta, el, az = 0, k = ORBIT.k, cx = ORBIT.cx, cy = 
         // Beside the orbit a label begins or ends where the moon leaves room for it.
         const side = Math.round(Math.cos(angle))
         const anchor = side ? (side > 0 ? "start" : "end") : "middle"
-        const { x, y } = onScreen(orbitPos(angle, side ? 1.16 : 1.24, incline))
-        return <Tag key={angle} {...{ fonts, x, y, text, opacity, anchor }} color={SUN} size={32} />
+        const { x, y } = onScreen(orbitPos(angle, side ? 1.21 : 1.32, incline))
+        return <Tag key={angle} {...{ fonts, x, y, text, opacity, anchor }} color={SUN} size={36} />
       })}
       {pip > 0 && (
         <div style={{ ...FILL, opacity: pip }}>
@@ -846,7 +850,8 @@ function Phases(props: SceneInput) {
   const [quarter, last] = [Math.PI / 2, 1.5 * Math.PI]
   const theta =
     t < s1
-      ? mix(-0.15, 0, span(t, 0, s1))
+      ? // Once around, from new moon to new moon.
+        mix(-2 * Math.PI, 0, span(t, 0.3, s1 - 0.2, sm))
       : t < s2
         ? mix(0, quarter, span(t, s1 + 0.9, s2 - 0.3))
         : mix(quarter, last, span(t, s2 + 0.1, dur - 0.9))
@@ -868,8 +873,9 @@ function Phases(props: SceneInput) {
       <OrbitView
         {...{ props, theta, az, labels }}
         el={mix(78, 60, q)}
-        pip={span(t, 0.4, 1.2)}
-        opacity={span(t, 0, 0.3)}
+        size={ORBIT_SIZE}
+        pip={span(t, 0, 0.6)}
+        opacity={span(t, -0.3, 0.3)}
       />
       <Title
         fonts={props.fonts}
@@ -891,7 +897,12 @@ function Eclipse(props: SceneInput) {
   const s1 = start(1, s0 + 2.4)
   const s2 = start(2, s1 + 5.5)
   const side = span(t, 0.2, s0 + 1.8)
-  const [cx, cy, k] = [mix(ORBIT.cx, 1220, side), mix(ORBIT.cy, 450, side), mix(ORBIT.k, 560, side)]
+  // The picture has the whole frame until the cards need room.
+  const aside = span(t, s2 - 1, s2 - 0.1, sm)
+  const beside = { cx: mix(1260, 1220, aside), cy: mix(575, 450, aside), k: mix(640, 560, aside) }
+  const cx = mix(ORBIT.cx, beside.cx, side)
+  const cy = mix(ORBIT.cy, beside.cy, side)
+  const k = mix(ORBIT.k, beside.k, side)
   const shadowCone = span(t, s0 + 0.8, s0 + 1.8)
   const cardIn = (from: number) => span(t, from - 0.2, from + 0.6, out3)
   const [phaseIn, eclipseIn] = [cardIn(s2), cardIn(Math.max(s2, at(say(props, "cardEclipse"), s2)))]
@@ -908,6 +919,7 @@ function Eclipse(props: SceneInput) {
         az={mix(6, 0, side)}
         incline={mix(24, 0, span(t, s1 + 0.4, s1 + 3.2))}
         pip={1 - side}
+        size={mix(ORBIT_SIZE, 1, side)}
       />
       <Tag
         fonts={fonts}
@@ -1064,27 +1076,28 @@ type ViewProps = {
 
 /** What one of them sees. */
 function View({ props, y, color, head, line, opacity, rotate }: ViewProps) {
-  const wrapped: CSSProperties = { width: 380, whiteSpace: "normal", fontWeight: 600, lineHeight: 1.4 }
+  const words: CSSProperties = {
+    position: "absolute",
+    left: 1455,
+    top: y - 150,
+    width: 400,
+    height: 300,
+    display: "flex",
+    flexDirection: "column",
+    justifyContent: "center",
+    gap: 14,
+    fontFamily: props.fonts.text,
+    lineHeight: 1.25,
+    textWrap: "balance",
+  }
   return (
     <div style={{ ...FILL, opacity }}>
       <div style={{ ...panel(color), left: 1150, top: y - 170, width: 720, height: 340, borderRadius: 30 }} />
-      <Sphere frame={props.frame} x={1310} y={y} r={120} kind="moon" light={viewLight(Math.PI / 2)} rotate={rotate} />
-      <Line
-        props={props}
-        text={say(props, head)}
-        size={44}
-        maxW={380}
-        color={color}
-        style={{ left: 1465, top: y - 62 }}
-      />
-      <Line
-        props={props}
-        text={say(props, line)}
-        size={30}
-        maxW={Number.POSITIVE_INFINITY}
-        color={MUTED}
-        style={{ left: 1465, top: y + 14, ...wrapped }}
-      />
+      <Sphere frame={props.frame} x={1305} y={y} r={125} kind="moon" light={viewLight(Math.PI / 2)} rotate={rotate} />
+      <div style={words}>
+        <div style={{ fontSize: 48, fontWeight: 800, color }}>{say(props, head)}</div>
+        <div style={{ fontSize: 36, fontWeight: 600, color: MUTED }}>{say(props, line)}</div>
+      </div>
     </div>
   )
 }
