@@ -1,7 +1,7 @@
 // A film is finished also when a scene fails. That a card stands in its place must not be found out by watching.
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
-import type { VideoProject } from "../contracts/project.ts"
+import type { VideoProject } from "../contracts/film/project.ts"
 import { readJson } from "../service/base/common.ts"
 import { publicDir } from "../service/base/disk/paths.ts"
 import { entryAlive } from "../service/base/processes/process-tree.ts"

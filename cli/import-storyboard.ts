@@ -1,7 +1,7 @@
 import { basename, join } from "node:path"
 import { failure, refusal } from "../contracts/failure.ts"
-import type { JobRecord } from "../contracts/job.ts"
 import { isRecord } from "../contracts/values.ts"
+import type { JobRecord } from "../contracts/work/job.ts"
 import { readJson } from "../service/base/common.ts"
 import { codeOf } from "../service/base/messages/failure.ts"
 import { assertEnoughText, cleanText, readDocument } from "../service/documents/document-text.ts"

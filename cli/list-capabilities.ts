@@ -29,7 +29,7 @@ export async function listCapabilities() {
   return { body: { ok: true, ...report }, text: describeCapabilities(report) }
 }
 
-export function describeCapabilities({ optional, checks, cloudStage, localStage }: Awaited<ReturnType<typeof doctor>>) {
+function describeCapabilities({ optional, checks, cloudStage, localStage }: Awaited<ReturnType<typeof doctor>>) {
   const capabilities = (optional as Capability[]).map(described)
   return [
     say("可选能力", "Optional capabilities"),

@@ -1,5 +1,5 @@
-import { createEnvironmentErrors } from "../contracts/environment-errors.ts"
 import { listOf } from "../contracts/values.ts"
+import { createEnvironmentErrors } from "../contracts/work/environment-errors.ts"
 import { statusTextIn } from "../service/base/messages/source-status.ts"
 import { storyboardImportError } from "../service/production/works/storyboard-import.ts"
 import statusTexts from "../web/locales/en/status.json"

@@ -1,4 +1,4 @@
-import { notesForAgents } from "../contracts/note-origin.ts"
+import { notesForAgents } from "../contracts/notes/note-origin.ts"
 import { reviewBatch } from "../service/agents/runs/review-batch.ts"
 import { namedWork } from "./workspace-file.ts"
 

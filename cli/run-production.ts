@@ -2,7 +2,7 @@
 
 import { setTimeout as delay } from "node:timers/promises"
 import { errorSaying, sentenceOf } from "../contracts/failure.ts"
-import type { JobRecord } from "../contracts/job.ts"
+import type { JobRecord } from "../contracts/work/job.ts"
 import { processingOwnerAlive } from "../service/base/processes/processing-lock.ts"
 import { findingsInMessage } from "../service/scenes/code/scene-code-invalid.ts"
 import { jobService } from "../service/tasks/job-service.ts"

@@ -5,7 +5,7 @@ const BREAKS = /[\s\p{Cc}\p{Zl}\p{Zp}]+/gu
 const UNSEEN = /(?![\u200c\u200d])\p{Cf}|[\u{e0100}-\u{e01ef}\u115f\u1160\u3164\uffa0\p{Cs}]/gu
 const QUOTES = /["“”„‟«»‹›「」『』〝〞〟＂❝❞❠″`]/g
 
-export const LINE_LENGTH = 200
+const LINE_LENGTH = 200
 
 /** `most` counts code points. */
 export function plainLine(value: unknown, most = LINE_LENGTH): string {

@@ -13,7 +13,7 @@ type Params = Record<string, unknown>
 type Policy = { locales: { code: string }[]; source: string; fallback: string }
 
 /** The dictionaries stand in the order in which they are asked. */
-export type DesktopTexts = { locale: string; dictionaries: Dictionary[]; errors: Dictionary[]; policy: Policy }
+type DesktopTexts = { locale: string; dictionaries: Dictionary[]; errors: Dictionary[]; policy: Policy }
 
 export const TEXTS_CHANNEL = "quenlomir:texts"
 

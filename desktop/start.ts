@@ -1,6 +1,6 @@
 // The application proper: everything is made here, and joined in the order that it needs.
 import { join } from "node:path"
-import { routes } from "../contracts/routes.ts"
+import { routes } from "../contracts/workbench/routes.ts"
 import { startMcpHost } from "../service/agents/mcp/mcp-host.ts"
 import { requiresExternalBookmarks } from "../service/base/channel.ts"
 import { appDir, dataDir, workspaceDir } from "../service/base/disk/paths.ts"

@@ -1,5 +1,5 @@
 import outro from "../config/brand-outro.json" with { type: "json" }
-import type { VideoProject } from "../contracts/project.ts"
+import type { VideoProject } from "../contracts/film/project.ts"
 import { Composition } from "../engine/timeline/index.ts"
 import { AppIcon } from "./brand/app-icon.tsx"
 import { BrandOutro, calculateStandaloneMetadata } from "./brand/brand-outro.tsx"

@@ -1,6 +1,7 @@
-import type { RenderScene } from "../contracts/project.ts"
+import type { RenderScene } from "../contracts/film/project.ts"
 
-export type { OutroVariant } from "../contracts/outro-variants.ts"
+export type { Scene, Storyboard } from "../contracts/board/storyboard.ts"
+export type { OutroVariant } from "../contracts/film/outro-variants.ts"
 export type {
   Caption,
   RenderScene,
@@ -8,8 +9,7 @@ export type {
   SceneType,
   TimedScene,
   VideoProject,
-} from "../contracts/project.ts"
-export type { Component, Scene, Storyboard } from "../contracts/storyboard.ts"
+} from "../contracts/film/project.ts"
 
 export type SceneDiagram = NonNullable<RenderScene["diagram"]>
 export type DiagramNode = SceneDiagram["nodes"][number]

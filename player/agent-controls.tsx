@@ -1,6 +1,6 @@
 // For screen readers, keyboards and agents: where the film stands, and a field to send it elsewhere.
 import type { KeyboardEvent } from "react"
-import type { LiveCommand } from "../contracts/live-protocol.ts"
+import type { LiveCommand } from "../contracts/workbench/live-protocol.ts"
 import type { RuntimeText } from "../picture/runtime-text.ts"
 
 type ControlsProps = {

@@ -1,7 +1,7 @@
 // Keeps the player on the session's newest picture and sound, without loading the page again.
 import { useLayoutEffect, useState } from "react"
 import { createRoot } from "react-dom/client"
-import type { LiveBoot, ZrLive } from "../contracts/live-protocol.ts"
+import type { LiveBoot, ZrLive } from "../contracts/workbench/live-protocol.ts"
 import { Live, type LiveProps } from "./live.tsx"
 import { trace } from "./page-globals.ts"
 import { loadProject, preload } from "./preload.ts"

@@ -1,4 +1,4 @@
-import { closeWaysOut } from "../contracts/ways-out.ts"
+import { closeWaysOut } from "../contracts/workbench/ways-out.ts"
 import { claimModelContext } from "./player-agent.ts"
 
 /** Scene code runs in the user's own browser here, where no supervisor watches it. Call this before any of it does. */

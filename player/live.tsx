@@ -1,10 +1,10 @@
 // The work in the in-page player, and the one place where commands to it are applied.
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react"
 import { flushSync } from "react-dom"
-import type { LiveBoot, LiveOverrides } from "../contracts/live-protocol.ts"
-import type { PickRect } from "../contracts/note-time.ts"
-import type { VideoProject } from "../contracts/project.ts"
+import type { VideoProject } from "../contracts/film/project.ts"
+import type { PickRect } from "../contracts/notes/note-time.ts"
 import type { Fields } from "../contracts/values.ts"
+import type { LiveBoot, LiveOverrides } from "../contracts/workbench/live-protocol.ts"
 import { Player, type PlayerRef } from "../engine/player/index.ts"
 import { BrandOutroRenderContext } from "../picture/brand/brand-outro.tsx"
 import { RuntimeI18nContext } from "../picture/runtime-text.ts"

@@ -1,5 +1,9 @@
 // What the viewer tries out in the player: colours, pace, narration off, a scene's texts. Scene code can send such
 // wishes too, so a value that fails its test counts as none.
+
+import type { SceneCodeProjection } from "../contracts/code/scene-code.ts"
+import type { TimedScene, VideoProject } from "../contracts/film/project.ts"
+import { type Fields, isRecord } from "../contracts/values.ts"
 import type {
   DeclaredParams,
   LiveAudio,
@@ -7,10 +11,7 @@ import type {
   LiveTheme,
   PropsPatch,
   SceneThemeRanges,
-} from "../contracts/live-protocol.ts"
-import type { TimedScene, VideoProject } from "../contracts/project.ts"
-import type { SceneCodeProjection } from "../contracts/scene-code.ts"
-import { type Fields, isRecord } from "../contracts/values.ts"
+} from "../contracts/workbench/live-protocol.ts"
 import { mergeLiveProps, validPropsPatch } from "./props-patch.ts"
 
 export { mergeLiveProps, validPropsPatch }

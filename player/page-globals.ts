@@ -1,5 +1,5 @@
 // What the session's scripts leave on the page before the player's own runs.
-import type { LiveBoot } from "../contracts/live-protocol.ts"
+import type { LiveBoot } from "../contracts/workbench/live-protocol.ts"
 
 type Stage = "preload:start" | "preload:end" | "project:loaded" | "reload:received" | "react:update" | "react:mount"
 

@@ -1,8 +1,8 @@
 // The stage around the player, on which the user marks what a note is about.
 import { type PointerEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react"
 import { createPortal } from "react-dom"
-import type { PickRect } from "../contracts/note-time.ts"
-import type { VideoProject } from "../contracts/project.ts"
+import type { VideoProject } from "../contracts/film/project.ts"
+import type { PickRect } from "../contracts/notes/note-time.ts"
 import {
   boxHolds,
   containContentBox,

@@ -1,7 +1,7 @@
 // What lies under a point of the paused picture. Only the browser is asked; a scene's elements are never walked or changed.
-import { getTimelineSegments } from "../contracts/compile-transitions.ts"
-import type { PickRect } from "../contracts/note-time.ts"
-import type { VideoProject } from "../contracts/project.ts"
+import { getTimelineSegments } from "../contracts/film/compile-transitions.ts"
+import type { VideoProject } from "../contracts/film/project.ts"
+import type { PickRect } from "../contracts/notes/note-time.ts"
 
 /** In pixels of the viewport. */
 export type PickBox = { left: number; top: number; width: number; height: number }

@@ -1,5 +1,5 @@
 // The rules of playing: ends, loops, the changed stretch, and sound that a browser may refuse.
-import { filmLength } from "../contracts/film-length.ts"
+import { filmLength } from "../contracts/film/film-length.ts"
 import { isRecord } from "../contracts/values.ts"
 
 /** Frames of the whole film; the end is exclusive. */

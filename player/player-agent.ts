@@ -1,9 +1,10 @@
 // The player's page for those without a pointer: tools for a browser's agent, and keys for the workbench. The tools only
 // post commands to the page, so that everything takes one way. Also served by itself: it needs nothing of the player.
-import { keepsKey } from "../contracts/control-keys.ts"
-import type { LiveBoot, LiveCommand, LiveNote, LiveReport, ZrLiveResult } from "../contracts/live-protocol.ts"
-import { PLAYER_KEYS } from "../contracts/player-keys.ts"
+
 import { type Fields, isRecord } from "../contracts/values.ts"
+import { keepsKey } from "../contracts/workbench/control-keys.ts"
+import type { LiveBoot, LiveCommand, LiveNote, LiveReport, ZrLiveResult } from "../contracts/workbench/live-protocol.ts"
+import { PLAYER_KEYS } from "../contracts/workbench/player-keys.ts"
 
 type Answer = ZrLiveResult["result"]
 type Command = (data?: LiveCommand) => Promise<Answer>
@@ -147,7 +148,7 @@ export function connectPlayerAgent(): { command: Command; dispose(): void } {
   }
 }
 
-export type NoteSelection = { index: number | null; id?: string; seconds: number }
+type NoteSelection = { index: number | null; id?: string; seconds: number }
 
 /** By its place in the list, or by a second, at which there needn't be one. */
 export function selectPlayerNote(selection: unknown, notes: readonly LiveNote[], fps: number): NoteSelection {

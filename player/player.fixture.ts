@@ -3,7 +3,7 @@ import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { chromium, type Frame, type Page } from "playwright-core"
-import type { LiveCommand } from "../contracts/live-protocol.ts"
+import type { LiveCommand } from "../contracts/workbench/live-protocol.ts"
 
 type Report = Record<string, any>
 

@@ -1,7 +1,8 @@
 // What has to be there before a picture is shown: a work's record, its scene modules and their fonts.
-import type { DeclaredParams, LiveBoot } from "../contracts/live-protocol.ts"
-import type { TimedScene, VideoProject } from "../contracts/project.ts"
+
+import type { TimedScene, VideoProject } from "../contracts/film/project.ts"
 import { isRecord } from "../contracts/values.ts"
+import type { DeclaredParams, LiveBoot } from "../contracts/workbench/live-protocol.ts"
 import { staticFile } from "../engine/timeline/index.ts"
 import { importSceneModule, loadHostLibraries } from "../picture/bridge/quenlomir.ts"
 import type { LiveParamSpecs } from "./overrides.ts"

@@ -1,7 +1,8 @@
 // A live change of a scene's content: only parameters that it declares, and only values of their kind.
-import type { DeclaredParams, PropsPatch } from "../contracts/live-protocol.ts"
-import type { ParamSpec } from "../contracts/scene-code.ts"
+
+import type { ParamSpec } from "../contracts/code/scene-code.ts"
 import { type Fields, isRecord } from "../contracts/values.ts"
+import type { DeclaredParams, PropsPatch } from "../contracts/workbench/live-protocol.ts"
 
 const isSafe = (path: string) =>
   path.split(".").every(key => !["", "__proto__", "prototype", "constructor"].includes(key))

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import type { VideoProject } from "../contracts/project.ts"
+import type { VideoProject } from "../contracts/film/project.ts"
 import {
   applyLiveOverrides,
   type LiveParamSpecs,

@@ -1,5 +1,5 @@
 // The page's two ends of its line to the workbench.
-import type { LiveReport } from "../contracts/live-protocol.ts"
+import type { LiveReport } from "../contracts/workbench/live-protocol.ts"
 import { page } from "./page-globals.ts"
 
 // Taken before any scene runs, and never from a record that is loaded later.

@@ -1,7 +1,7 @@
 // Drives the in-page player: applies the playback commands, follows its events and reports where it stands.
-import { getTimelineSegments } from "../contracts/compile-transitions.ts"
-import type { LivePosition, LivePositionKind, LiveReport } from "../contracts/live-protocol.ts"
-import type { VideoProject } from "../contracts/project.ts"
+import { getTimelineSegments } from "../contracts/film/compile-transitions.ts"
+import type { VideoProject } from "../contracts/film/project.ts"
+import type { LivePosition, LivePositionKind, LiveReport } from "../contracts/workbench/live-protocol.ts"
 import type { PlayerEvent, PlayerListener, PlayerRef } from "../engine/player/index.ts"
 import { sentenceStartSeconds } from "./pick.ts"
 import {

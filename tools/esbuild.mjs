@@ -2,7 +2,7 @@
 import { readdirSync } from "node:fs"
 import { dirname, join, relative } from "node:path"
 import { fileURLToPath } from "node:url"
-import { pageCode } from "./page-code.mjs"
+import { pageCode } from "./build/page-code.mjs"
 
 export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
 

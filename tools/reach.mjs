@@ -6,7 +6,7 @@ import { basename, join } from "node:path"
 import { nodeOptions, PROGRAMS, ROOT, sources } from "./esbuild.mjs"
 
 /** They build and run every test. */
-const EVERYTHING = /^(package(-lock)?\.json|tsconfig\.json|tools\/[\w-]+\.mjs)$/
+const EVERYTHING = /^(package(-lock)?\.json|tsconfig\.json|tools\/(build\/)?[\w-]+\.mjs)$/
 
 const CODE = /\.(tsx?|m?js)$/
 

@@ -8,7 +8,7 @@ const { reachOf } = await import(pathToFileURL(join(appDir(), "tools", "reach.mj
 
 test("a change reaches the tests that import, start or read it, and not the others", async () => {
   const [pure, page, film, command, bed] = [
-    "contracts/merge-edits.test.ts",
+    "contracts/board/merge-edits.test.ts",
     "web/home/home.test.ts",
     "templates/samples.test.ts",
     "cli/sorvane.test.ts",
@@ -18,7 +18,7 @@ test("a change reaches the tests that import, start or read it, and not the othe
   const isReached = await reachOf(tests)
   const cases: [changed: string, reached: string[]][] = [
     ["package.json", tests],
-    ["contracts/merge-edits.ts", [pure, page, command]],
+    ["contracts/board/merge-edits.ts", [pure, page, command]],
     ["web/home/create-view.ts", [page, command]],
     ["web/locales/en/app.json", [page, film, command, bed]],
     ["templates/samples/kids-crow-water/kit.tsx", [page, film, command, bed]],

@@ -9,7 +9,7 @@ import { chromium, type Page } from "playwright-core"
 import { openServer, skipIntroduction } from "../service/api/http/server.fixture.ts"
 import { appDir } from "../service/base/disk/paths.ts"
 
-export interface BrowserOptions {
+interface BrowserOptions {
   /** The browser's preferred language. */
   locale?: string
   viewport?: { width: number; height: number }
@@ -20,7 +20,7 @@ export interface BrowserOptions {
 
 export type TestRequest = { method: string; path: string; query: Record<string, string>; body: any }
 
-export interface TestPageOptions extends BrowserOptions {
+interface TestPageOptions extends BrowserOptions {
   /** The text of a module, which imports served scripts as "/i18n.js". It has run when the page is returned. */
   script?: string
   html?: string

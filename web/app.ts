@@ -1,7 +1,7 @@
 // The start of the workbench page.
 
-import type { JobEvent } from "../contracts/job-event-types.ts"
 import type { Fields } from "../contracts/values.ts"
+import type { JobEvent } from "../contracts/work/job-event-types.ts"
 import { installAssets, refreshAssets } from "./assets/assets-host.ts"
 import { desktopBridge } from "./common/desktop-bridge.ts"
 import { byId } from "./common/elements.ts"

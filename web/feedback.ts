@@ -1,5 +1,5 @@
-import { FEEDBACK_URL, feedbackUrl } from "../contracts/feedback-url.ts"
-import type { PageBridge } from "../contracts/routes.ts"
+import { FEEDBACK_URL, feedbackUrl } from "../contracts/workbench/feedback-url.ts"
+import type { PageBridge } from "../contracts/workbench/routes.ts"
 import { LOCALES } from "./text/i18n.ts"
 
 export { FEEDBACK_URL, feedbackUrl }

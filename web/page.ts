@@ -1,5 +1,5 @@
 // What the files of the workbench page share beyond the open work. Nobody keeps a copy of a field over an `await`.
-import type { FocusEvent } from "../contracts/job-event-types.ts"
+import type { FocusEvent } from "../contracts/work/job-event-types.ts"
 import type { WorkbenchState } from "./common/workbench-state.ts"
 
 export const page = {

@@ -1,6 +1,6 @@
 // The frame: which view is shown, what the edition hides, and the interface language.
 import type { BooleanCapabilityKey } from "../contracts/channel.ts"
-import { editionHasEngine, speechEngineIds, speechEngines } from "../contracts/speech-engines.ts"
+import { editionHasEngine, speechEngineIds, speechEngines } from "../contracts/workbench/speech-engines.ts"
 import { byId, onChoice } from "./common/elements.ts"
 import { jsonPost } from "./common/page-api.ts"
 import { tabStore, writeStored } from "./common/stored.ts"
@@ -10,7 +10,7 @@ import * as i18n from "./text/i18n.ts"
 
 const { t } = i18n
 const SECTIONS = { create: "createView", project: "projectView", library: "libraryView", assets: "assetsView" }
-export type ViewName = keyof typeof SECTIONS
+type ViewName = keyof typeof SECTIONS
 
 /** Stands where the count's own element goes: no translation holds it. */
 const COUNT_MARK = "\uE000"

@@ -11,7 +11,7 @@ import { t } from "../i18n.ts"
 import type { OpenOptions } from "../shell/types.ts"
 
 export type Access = { mode: "in-place" | "copied"; warningCode?: string }
-export type PickerResult = { canceled?: boolean; filePaths: string[]; bookmarks?: string[] }
+type PickerResult = { canceled?: boolean; filePaths: string[]; bookmarks?: string[] }
 export type Choose = (options: OpenOptions) => Promise<PickerResult>
 export type ExternalAccess = ReturnType<typeof createExternalBookmarkAccess>
 

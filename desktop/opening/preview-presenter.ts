@@ -1,5 +1,5 @@
 // A request to show a preview brings the window forward, and reaches a page that was still loading when it came.
-import type { FocusEvent } from "../../contracts/job-event-types.ts"
+import type { FocusEvent } from "../../contracts/work/job-event-types.ts"
 import { WORK_ID_PATTERN } from "../../service/base/disk/ids.ts"
 import type { Window } from "../shell/types.ts"
 

@@ -6,12 +6,12 @@ import {
   type BridgeRequest,
   matchRoute,
   type PageBridge,
-} from "../../contracts/routes.ts"
+} from "../../contracts/workbench/routes.ts"
 
 export const EVENT_CHANNEL = "quenlomir:event"
 
 /** The way to the main process, as the window layer gives it. */
-export interface Channels {
+interface Channels {
   ask(channel: string, input: unknown): Promise<BridgeAnswer>
   listen(channel: string, listener: (value: unknown) => void): () => void
 }

@@ -2,7 +2,7 @@ import assert from "node:assert/strict"
 import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { after, test } from "node:test"
-import { routes } from "../../contracts/routes.ts"
+import { routes } from "../../contracts/workbench/routes.ts"
 import {
   cancelAll,
   DOCUMENT,

@@ -27,7 +27,7 @@ export interface JobBridge {
   dispose(): void
 }
 
-export interface JobBridgeOptions extends DesktopServices, Partial<AgentSessionOptions> {
+interface JobBridgeOptions extends DesktopServices, Partial<AgentSessionOptions> {
   events?: { subscribe(listener: (event: object) => void): () => unknown }
 }
 

@@ -1,7 +1,7 @@
 // Besides settings, their channel carries what only the main process can serve: the agents' host, feedback, the first run.
 import { NODE_DOWNLOAD_URL } from "../../contracts/app-constants.ts"
-import { feedbackUrl } from "../../contracts/feedback-url.ts"
 import { type Fields, fieldsOf, isRecord } from "../../contracts/values.ts"
+import { feedbackUrl } from "../../contracts/workbench/feedback-url.ts"
 import type { McpHost } from "../../service/agents/mcp/mcp-host.ts"
 import { type RouteResult, refuse } from "../../service/base/messages/route-results.ts"
 import { desktopTexts, ensureDesktopLocale } from "../i18n.ts"
@@ -10,7 +10,7 @@ import type { FirstRunService } from "../upkeep/first-run.ts"
 import type { BridgeInput, JobBridge } from "./job-bridge.ts"
 import { assertTrusted, type Trusted } from "./request-checks.ts"
 
-export interface SettingsChannel {
+interface SettingsChannel {
   trusted: Trusted
   isDraining(): boolean
   bridge: Pick<JobBridge, "dispatch">

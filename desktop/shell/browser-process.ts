@@ -4,7 +4,7 @@ import { setTimeout as delay } from "node:timers/promises"
 import { type BrowserCommand, spawnPipedBrowser } from "../../service/render/renderer/installed-browser.ts"
 
 type Command = { sessionId?: string; resolve(result: any): void; reject(error: Error): void }
-export type SessionListener = (method: string, params: any) => void
+type SessionListener = (method: string, params: any) => void
 export type BrowserProcess = Awaited<ReturnType<typeof startBrowserProcess>>
 
 const ENDED = Symbol("ended")

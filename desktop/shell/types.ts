@@ -3,7 +3,7 @@ import type { EventEmitter } from "node:events"
 import type { Readable } from "node:stream"
 import type { OffscreenWindow } from "../../service/render/renderer/electron-debugger-transport.ts"
 
-export type Refusable<Data = object> = Data & { refuse(): void }
+type Refusable<Data = object> = Data & { refuse(): void }
 
 export interface ShellEvents {
   "second-instance": { args: string[] }

@@ -9,14 +9,14 @@ import { type BrowserProcess, startBrowserProcess } from "./browser-process.ts"
 import { EMPTY_PAGE, type PageServer } from "./page-server.ts"
 import type { WindowFrame } from "./types.ts"
 
-export interface WindowBrowserOptions {
+interface WindowBrowserOptions {
   profile: string
   temp: string
   switches: string[]
   server: PageServer
 }
 
-export type PageTarget = { targetId: string; sessionId: string }
+type PageTarget = { targetId: string; sessionId: string }
 export type WindowBrowser = Awaited<ReturnType<typeof startWindowBrowser>>
 
 const FLAGS = [

@@ -6,7 +6,7 @@ import type { Sender, Window, WindowEvents, WindowOptions } from "./types.ts"
 import type { WindowBrowser } from "./window-browser.ts"
 import { openWindowPage, type PageOwner, type WindowPage } from "./window-page.ts"
 
-export interface WindowHost {
+interface WindowHost {
   /** Started anew when it is gone. */
   browser(): Promise<WindowBrowser>
   takeBytes: PageOwner["takeBytes"]

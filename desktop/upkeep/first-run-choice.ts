@@ -1,13 +1,13 @@
 // What a choice of the first run needs of this edition and machine, and the settings that it comes to.
 import type { ChannelCapabilities } from "../../contracts/channel.ts"
+import type { Fields } from "../../contracts/values.ts"
 import {
   editionHasEngine,
   engineSetting,
   isSpeechEngine,
   type SpeechEngineId,
   speechEngines,
-} from "../../contracts/speech-engines.ts"
-import type { Fields } from "../../contracts/values.ts"
+} from "../../contracts/workbench/speech-engines.ts"
 
 export type SystemVoice = { name: string; locale: string }
 export type Engine = { name: string; available: boolean; location?: string; requiresKey?: boolean }
@@ -15,7 +15,7 @@ export type Engine = { name: string; available: boolean; location?: string; requ
 export type Choice = Fields & { mode: string; engine: string; language: string }
 
 /** What is there to choose from. */
-export interface Offer {
+interface Offer {
   capabilities: ChannelCapabilities
   agents: Fields[]
   engines: Engine[]

@@ -1,6 +1,6 @@
 // The first run in the running application: in front of every writing route, on the settings channel, and as a page.
-import { createAgentSetup } from "../../contracts/agent-setup.ts"
-import { routes } from "../../contracts/routes.ts"
+import { createAgentSetup } from "../../contracts/workbench/agent-setup.ts"
+import { routes } from "../../contracts/workbench/routes.ts"
 import { agentServerLaunch, detectAgentConfigKeys } from "../../service/agents/agent-setup.ts"
 import type { McpHost } from "../../service/agents/mcp/mcp-host.ts"
 import { readJson } from "../../service/base/common.ts"

@@ -1,7 +1,8 @@
 // Which requests could send something of the user's off the machine, and so wait for the first run.
-import type { JobRecord } from "../../contracts/job.ts"
-import { isLocalEngine, isSpeechEngine, requestedEngine } from "../../contracts/speech-engines.ts"
+
 import { type Fields, isRecord } from "../../contracts/values.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import { isLocalEngine, isSpeechEngine, requestedEngine } from "../../contracts/workbench/speech-engines.ts"
 import { workbenchRerun } from "../../service/api/routes/work-routes.ts"
 import type { BridgeInput } from "../pages/job-bridge.ts"
 

@@ -4,7 +4,7 @@ import type { UpdateClient } from "../shell/types.ts"
 
 type Phase = "idle" | "checking" | "downloading" | "ready" | "installing"
 
-export interface UpdateControllerOptions {
+interface UpdateControllerOptions {
   updater: Pick<UpdateClient, "checkForUpdates" | "downloadUpdate" | "quitAndInstall" | "on" | "off">
   source: string
   enabled: boolean

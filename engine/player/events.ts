@@ -1,4 +1,4 @@
-export type PlayerEvents = {
+type PlayerEvents = {
   /** The viewer is about to play, pause or seek with the player's own controls. */
   control: undefined
   play: undefined

@@ -8,7 +8,7 @@ import { join } from "node:path"
 import { after, before, test } from "node:test"
 import { build } from "esbuild"
 import { type Browser, chromium, type Page } from "playwright-core"
-import { stereoHeader } from "../render/sound-wav.ts"
+import { stereoHeader } from "../render/sound/sound-wav.ts"
 
 const files = new Map<string, { type: string; body: Buffer }>()
 const server = createServer((request, response) => {

@@ -22,7 +22,7 @@ export type EncoderOptions = VideoSettings & {
   signal: AbortSignal
 }
 
-export type Encoder = {
+type Encoder = {
   /** Resolves when the picture may be overwritten. */
   write(picture: Uint8Array): Promise<void>
   /** Resolves when the file is complete. */

@@ -9,7 +9,7 @@ export function ffmpegProgram(binariesDirectory: string | null | undefined): str
   return binariesDirectory ? join(binariesDirectory, "ffmpeg") : "ffmpeg"
 }
 
-export type Ffmpeg = { stdin: NodeJS.WritableStream; done: Promise<void> }
+type Ffmpeg = { stdin: NodeJS.WritableStream; done: Promise<void> }
 
 /** Fails with ffmpeg's own words; ends it when the signal aborts. */
 export function runFfmpeg(

@@ -1,4 +1,4 @@
-import { openForCall } from "./browser-opener.ts"
+import { openForCall } from "./browser/browser-opener.ts"
 import { type Cancellation, watchCancel } from "./cancel.ts"
 import { openFrameProxy } from "./frame-proxy.ts"
 import { openSite } from "./serve.ts"

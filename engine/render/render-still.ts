@@ -2,15 +2,15 @@ import { writeFile } from "node:fs/promises"
 import { resolve } from "node:path"
 import type { SoundUse } from "../timeline/film-page.ts"
 import { abortSignalOf } from "./cancel.ts"
-import type { Composition } from "./draw-film.ts"
-import { openFilmPage } from "./film-page.ts"
-import { trySounds } from "./page-sound.ts"
+import type { Composition } from "./drawing/draw-film.ts"
+import { openFilmPage } from "./drawing/film-page.ts"
+import { type ImageFormat, takePicture } from "./drawing/take-picture.ts"
 import { renderCall } from "./render-call.ts"
-import { type ImageFormat, takePicture } from "./take-picture.ts"
+import { trySounds } from "./sound/page-sound.ts"
 import type { RenderCallOptions, RenderPage } from "./types.ts"
 import { writeWhole } from "./write-whole.ts"
 
-export type RenderStillsOptions = RenderCallOptions & {
+type RenderStillsOptions = RenderCallOptions & {
   composition: Composition
   imageFormat?: ImageFormat
   jpegQuality?: number
@@ -22,7 +22,7 @@ export type RenderStillsOptions = RenderCallOptions & {
   triesSounds?: boolean
 }
 
-export type RenderStillOptions = RenderStillsOptions & {
+type RenderStillOptions = RenderStillsOptions & {
   frame?: number
   /** The file to write; null or nothing writes none. */
   output?: string | null

@@ -1,5 +1,5 @@
 import type { CompositionRecord } from "../timeline/film-page.ts"
-import { openFilmPage } from "./film-page.ts"
+import { openFilmPage } from "./drawing/film-page.ts"
 import { renderCall } from "./render-call.ts"
 import type { RenderCallOptions } from "./types.ts"
 

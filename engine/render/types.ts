@@ -60,7 +60,7 @@ export type BrowserOptions = {
 
 export type BrowserOpener = (kind: "chrome", options: BrowserOptions) => Promise<RenderBrowser>
 
-export type LogLevel = "error" | "warn" | "info" | "verbose"
+type LogLevel = "error" | "warn" | "info" | "verbose"
 
 export type BrowserLog = {
   text: string

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict"
 import { after, before, beforeEach, test } from "node:test"
 import { build } from "esbuild"
-import { openBrowser } from "../../engine/render/browser.ts"
+import { openBrowser } from "../../engine/render/browser/browser.ts"
 import type { RenderBrowser, RenderPage } from "../../engine/render/types.ts"
 
 // The real p5 in a real page. What the page's host is told, and what a sketch sees, is written down in order.

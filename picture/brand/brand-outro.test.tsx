@@ -2,7 +2,7 @@ import assert from "node:assert/strict"
 import { test } from "node:test"
 import { decode } from "fast-png"
 import { renderToStaticMarkup } from "react-dom/server"
-import type { BrandOutroRender } from "../../contracts/outro-render.ts"
+import type { BrandOutroRender } from "../../contracts/film/outro-render.ts"
 import { Internals } from "../../engine/timeline/index.ts"
 import {
   BrandOutro,

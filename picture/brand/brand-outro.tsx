@@ -5,9 +5,9 @@ import {
   type CustomBrand,
   inferOutroLocale,
   type OutroTextSource,
-} from "../../contracts/outro-render.ts"
-import type { OutroVariant } from "../../contracts/outro-variants.ts"
-import type { VideoProject } from "../../contracts/project.ts"
+} from "../../contracts/film/outro-render.ts"
+import type { OutroVariant } from "../../contracts/film/outro-variants.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { getInputProps } from "../../engine/timeline/index.ts"
 import { CustomOutro } from "./custom-outro.tsx"
 import { MadeWithOutro } from "./made-with-outro.tsx"

@@ -1,7 +1,7 @@
 // A brand's name with its logo and line, in one of four treatments. The whole design plays over the outro's length.
 import type { CSSProperties, ReactNode } from "react"
-import type { CustomBrand } from "../../contracts/outro-render.ts"
-import type { OutroVariant } from "../../contracts/outro-variants.ts"
+import type { CustomBrand } from "../../contracts/film/outro-render.ts"
+import type { OutroVariant } from "../../contracts/film/outro-variants.ts"
 import { AbsoluteFill, Img, useCurrentFrame, useVideoConfig } from "../../engine/timeline/index.ts"
 import { FONT_STACK } from "../fonts.ts"
 import { easeOut, ramp } from "./outro-motion.ts"
@@ -38,7 +38,7 @@ const TREATMENTS: Record<OutroVariant, Treatment> = {
   ember: { accent: "#FF9B58", light: "#352923", reveal: [0.35, 2.3], text: [1.6, 3.3], Layer: Embers },
 }
 
-export type CustomOutroProps = { variant: OutroVariant; custom: CustomBrand; website?: string }
+type CustomOutroProps = { variant: OutroVariant; custom: CustomBrand; website?: string }
 
 export function CustomOutro({ variant, custom, website = "" }: CustomOutroProps) {
   const frame = useCurrentFrame()

@@ -2,8 +2,8 @@
 // its last picture. Nothing here is a gradient or a blur, so that a frame drawn twice is the same to the pixel.
 import type { CSSProperties, ReactNode } from "react"
 import config from "../../config/brand-outro.json" with { type: "json" }
-import type { OutroLocale } from "../../contracts/outro-render.ts"
-import type { MadeWithStyle } from "../../contracts/outro-variants.ts"
+import type { OutroLocale } from "../../contracts/film/outro-render.ts"
+import type { MadeWithStyle } from "../../contracts/film/outro-variants.ts"
 import { AbsoluteFill, useCurrentFrame, useVideoConfig } from "../../engine/timeline/index.ts"
 import { getAspect } from "../components/layout.ts"
 import {

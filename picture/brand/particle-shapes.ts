@@ -1,5 +1,5 @@
 // The particles' places in the ten drawn symbols and in the formless cloud.
-import type { VisualKind } from "../../contracts/visuals.ts"
+import type { VisualKind } from "../../contracts/board/visuals.ts"
 import { halton, hash, lerp, type Point3, TAU } from "./particle-math.ts"
 
 type Shape = (index: number, count: number) => Point3

@@ -1,5 +1,5 @@
 // Clouds of small dots that form a symbol, morph into another and drift. Every picture follows from its arguments alone.
-import { type VisualKind, visualKinds } from "../../contracts/visuals.ts"
+import { type VisualKind, visualKinds } from "../../contracts/board/visuals.ts"
 import { clamp } from "../clamp.ts"
 import { drawContour } from "./particle-contours.ts"
 import { DOT_MATRIX_FILLED_PATHS } from "./particle-glyphs.ts"

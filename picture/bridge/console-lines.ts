@@ -1,6 +1,6 @@
 // The lines by which a render page tells its supervisor what its scenes do. Each is one text: a prefix, a space and one
 // JSON object.
-import { sceneErrorInWords } from "../../contracts/scene-errors.ts"
+import { sceneErrorInWords } from "../../contracts/code/scene-errors.ts"
 
 // Taken before any scene runs: a scene that replaces the page's console must not swallow or forge what is said of it.
 const log = globalThis.console?.log?.bind(globalThis.console) ?? (() => {})

@@ -1,6 +1,6 @@
 // A film never fails for one scene's sake. A scene that holds a frame for ever, names a picture that is not there or
 // takes the page apart loses its own picture, and the frame is drawn again with a card in its place.
-import type { SceneCodeFailureCode } from "../../contracts/scene-code.ts"
+import type { SceneCodeFailureCode } from "../../contracts/code/scene-code.ts"
 import type { DrawnFrame, FilmPage } from "../../engine/timeline/film-page.ts"
 import { cancelRender } from "../../engine/timeline/index.ts"
 import { writeErrorLine } from "./console-lines.ts"

@@ -1,5 +1,5 @@
 // The libraries that scenes share with the page, fetched when the first scene needs them.
-import { HOST_LIBRARIES, type HostLibraryName } from "../../contracts/host-libraries.ts"
+import { HOST_LIBRARIES, type HostLibraryName } from "../../contracts/code/host-libraries.ts"
 import { kaTeXFontsLoaded } from "./katex-fonts.ts"
 
 /** What each gives to scenes, by the name under which they import it. */

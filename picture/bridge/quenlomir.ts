@@ -9,7 +9,7 @@ import { type Libraries, libraryRecord, loadLibraries } from "./libraries.ts"
 import { PRIMITIVES } from "./primitives.tsx"
 import { reportViolations } from "./violations.ts"
 
-export { HOST_LIBRARIES } from "../../contracts/host-libraries.ts"
+export { HOST_LIBRARIES } from "../../contracts/code/host-libraries.ts"
 export { isEmptyFunctionProbe } from "./violations.ts"
 
 export type SceneEvent = {
@@ -22,7 +22,7 @@ export type SceneEvent = {
 /** A stretch of work that a scene goes on with after its frame was drawn. */
 export type SceneWork = { step(): void; end(): void }
 
-export type SceneClock = { key: string; frame: number; fps: number }
+type SceneClock = { key: string; frame: number; fps: number }
 
 export type Registry = {
   version: 2
@@ -131,7 +131,7 @@ export async function loadHostLibraries(names: readonly string[]): Promise<void>
 
 // Scene modules
 
-export type SceneModule = Record<string, unknown>
+type SceneModule = Record<string, unknown>
 
 const imports = new Map<string, Promise<SceneModule>>()
 const imported = new Map<string, SceneModule>()

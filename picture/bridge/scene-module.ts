@@ -4,7 +4,7 @@ import { emitSceneEvent, importedSceneModule, importSceneModule, loadHostLibrari
 
 export type SceneSource = { sceneId: string; src: string; libraries?: readonly string[] }
 
-export type LoadState = { component: SceneComponent } | { failure: string } | "missing"
+type LoadState = { component: SceneComponent } | { failure: string } | "missing"
 
 /** Loads that this page has begun, and what became of those that failed. */
 const loads = new Map<string, { settled: Promise<void>; failure?: string }>()

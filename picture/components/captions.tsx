@@ -1,6 +1,6 @@
 import type { CSSProperties } from "react"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
-import type { CompiledTimeline } from "../../contracts/transitions.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
+import type { CompiledTimeline } from "../../contracts/film/transitions.ts"
 import { useCurrentFrame, useVideoConfig } from "../../engine/timeline/index.ts"
 import { FONT_STACK } from "../fonts.ts"
 import { platformSceneLayout } from "../platform-layout.ts"
@@ -9,7 +9,7 @@ import { themeAt } from "./range-theme.ts"
 
 type Theme = VideoProject["theme"]
 
-export type CaptionBoxProps = {
+type CaptionBoxProps = {
   project: VideoProject
   scene: TimedScene
   band?: Rect
@@ -101,7 +101,7 @@ const CLEAN: CSSProperties = {
   ].join(", "),
 }
 
-export type BandCaptionsProps = { project: VideoProject; scene: TimedScene; band?: Rect }
+type BandCaptionsProps = { project: VideoProject; scene: TimedScene; band?: Rect }
 
 /** The captions of a scene at its own frame. */
 export function BandCaptions({ project, scene, band }: BandCaptionsProps) {
@@ -120,7 +120,7 @@ export function BandCaptions({ project, scene, band }: BandCaptionsProps) {
   )
 }
 
-export type ActiveCaptionProps = { project: VideoProject; frame: number; timeline: CompiledTimeline }
+type ActiveCaptionProps = { project: VideoProject; frame: number; timeline: CompiledTimeline }
 
 /** The one caption of a film whose scenes overlap: the one that began last. */
 export function ActiveCaption({ project, frame, timeline }: ActiveCaptionProps) {

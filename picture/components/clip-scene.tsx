@@ -1,4 +1,4 @@
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { AbsoluteFill, useCurrentFrame, useVideoConfig } from "../../engine/timeline/index.ts"
 import { FONT_STACK } from "../fonts.ts"
 import { BandCaptions } from "./captions.tsx"
@@ -8,7 +8,7 @@ import { UserVideo } from "./user-video.tsx"
 
 const MAX_SECONDS = 30
 
-export type ClipSceneProps = {
+type ClipSceneProps = {
   project: VideoProject
   scene: TimedScene
   renderCaptions?: boolean

@@ -1,5 +1,5 @@
 // A film of code scenes lying over each other, for tests.
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { AbsoluteFill, Composition, registerRoot, useCurrentFrame } from "../../engine/timeline/index.ts"
 import { sampleText } from "../brand/particle-text.ts"
 import * as quenlomir from "../bridge/quenlomir.ts"

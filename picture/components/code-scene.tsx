@@ -2,7 +2,7 @@
 import type { SceneInput } from "@quenlomir/scene"
 import { useLayoutEffect, useReducer } from "react"
 import { flushSync } from "react-dom"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { AbsoluteFill, continueRender, delayRender, staticFile, useCurrentFrame } from "../../engine/timeline/index.ts"
 import { heldBackScene } from "../bridge/film-guard.ts"
 import { SceneFrame } from "../bridge/scene-frame.tsx"
@@ -13,7 +13,7 @@ import { themeAt } from "./range-theme.ts"
 import { SceneCard, type SceneFailure } from "./scene-card.tsx"
 import { sceneInput } from "./scene-input.ts"
 
-export type CodeSceneProps = {
+type CodeSceneProps = {
   project: VideoProject
   scene: TimedScene
   /** The scene's own frame under transitions, where it may lie outside the scene. */

@@ -1,8 +1,8 @@
 // What lies on each other in a film with transitions: a scene or the outro, faded or masked as a whole.
 import type { ParticleTrack } from "@quenlomir/scene"
 import type { CSSProperties, ReactNode } from "react"
-import type { VideoProject } from "../../contracts/project.ts"
-import type { TimelineSegment } from "../../contracts/transitions.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import type { TimelineSegment } from "../../contracts/film/transitions.ts"
 import { AbsoluteFill, Freeze, Sequence } from "../../engine/timeline/index.ts"
 import { BrandOutro } from "../brand/brand-outro.tsx"
 import { particleTrackFor } from "./particle-track.ts"
@@ -22,7 +22,7 @@ function Layer({ look: { opacity, mask } = OPAQUE, style, children }: LayerProps
   return <AbsoluteFill style={{ ...ISOLATED, ...style, ...masked }}>{children}</AbsoluteFill>
 }
 
-export type SceneLayerProps = {
+type SceneLayerProps = {
   project: VideoProject
   segment: TimelineSegment
   frame: number
@@ -60,7 +60,7 @@ export function SceneLayer({ project, segment, frame, look, ground, ...shown }: 
   )
 }
 
-export type OutroLayerProps = { project: VideoProject; frame: number; look?: LayerLook; preview?: boolean }
+type OutroLayerProps = { project: VideoProject; frame: number; look?: LayerLook; preview?: boolean }
 
 export function OutroLayer({ project, frame, look, preview = false }: OutroLayerProps) {
   const window = project.timeline?.brandOutro

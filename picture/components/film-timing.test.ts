@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { audioSource, filmLength } from "../video.tsx"
 import { particleTrackFor } from "./particle-track.ts"
 import { rangeThemeAt, themeAt } from "./range-theme.ts"

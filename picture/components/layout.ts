@@ -1,8 +1,8 @@
 // The one layout of the picture. Pages, the scene compiler and the checks compute the same rectangles from it, so it
 // imports nothing at run time.
-import type { SceneCodeAspect as Aspect } from "../../contracts/scene-code.ts"
+import type { SceneCodeAspect as Aspect } from "../../contracts/code/scene-code.ts"
 
-export type { SceneCodeAspect as Aspect } from "../../contracts/scene-code.ts"
+export type { SceneCodeAspect as Aspect } from "../../contracts/code/scene-code.ts"
 
 /** Pixels from the top-left corner; `right` and `bottom` are coordinates, not sizes. */
 export type Rect = { left: number; top: number; right: number; bottom: number }

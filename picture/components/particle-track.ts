@@ -1,5 +1,5 @@
 import type { ParticleTrack } from "@quenlomir/scene"
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { clamp } from "../clamp.ts"
 
 /**

@@ -1,5 +1,5 @@
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
-import { type PartialTheme, rangeThemeAtFrame } from "../../contracts/range-themes.ts"
+import { type PartialTheme, rangeThemeAtFrame } from "../../contracts/board/range-themes.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 
 type ThemedScene = Pick<TimedScene, "themeRanges" | "durationInFrames">
 

@@ -1,5 +1,5 @@
+import type { SceneCodeFailureCode, SceneCodeTheme } from "../../contracts/code/scene-code.ts"
 import { foreignWords } from "../../contracts/foreign-words.ts"
-import type { SceneCodeFailureCode, SceneCodeTheme } from "../../contracts/scene-code.ts"
 import { useVideoConfig } from "../../engine/timeline/index.ts"
 import { FONT_STACK } from "../fonts.ts"
 import { useRuntimeText } from "../runtime-text.ts"

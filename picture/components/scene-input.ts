@@ -1,6 +1,6 @@
 import type { SceneAsset, SceneInput } from "@quenlomir/scene"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
-import type { SceneCodeProjection } from "../../contracts/scene-code.ts"
+import type { SceneCodeProjection } from "../../contracts/code/scene-code.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { staticFile } from "../../engine/timeline/index.ts"
 import { clamp } from "../clamp.ts"
 import { FONT_STACK } from "../fonts.ts"

@@ -1,11 +1,11 @@
 import type { SceneInput } from "@quenlomir/scene"
-import type { VideoProject } from "../../contracts/project.ts"
-import { sceneKind } from "../../contracts/scene-kind.ts"
+import { sceneKind } from "../../contracts/code/scene-kind.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { AbsoluteFill, Sequence } from "../../engine/timeline/index.ts"
 import { ClipScene } from "./clip-scene.tsx"
 import { CodeScene } from "./code-scene.tsx"
 
-export type ScenePlace = {
+type ScenePlace = {
   project: VideoProject
   sceneIndex: number
   /** Given by the transition film, which puts the scenes over each other and draws the captions itself. */

@@ -1,5 +1,5 @@
-import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import { getTimelineSegments } from "../../contracts/film/compile-transitions.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { useCurrentFrame } from "../../engine/timeline/index.ts"
 import { FONT_STACK } from "../fonts.ts"
 

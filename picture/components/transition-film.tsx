@@ -1,7 +1,7 @@
 // The picture of a film whose scenes overlap: which of them are on screen at a frame, and how they lie on each other.
 // Film frames are only compared with the film's own windows, so that any stretch can be drawn and cached by itself.
-import type { VideoProject } from "../../contracts/project.ts"
-import type { CompiledTimeline, ResolvedTransition, TimelineSegment } from "../../contracts/transitions.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import type { CompiledTimeline, ResolvedTransition, TimelineSegment } from "../../contracts/film/transitions.ts"
 import { AbsoluteFill, useCurrentFrame } from "../../engine/timeline/index.ts"
 import { clamp } from "../clamp.ts"
 import { ActiveCaption } from "./captions.tsx"
@@ -21,7 +21,7 @@ export function transitionProgress(
   return durationInFrames <= 1 ? 1 : clamp((frame - start) / (durationInFrames - 1))
 }
 
-export type WipeDirection = "left" | "right" | "up" | "down"
+type WipeDirection = "left" | "right" | "up" | "down"
 
 const GRADIENT_SIDES: Record<WipeDirection, string> = { left: "left", right: "right", up: "top", down: "bottom" }
 

@@ -1,5 +1,5 @@
 import type { CSSProperties } from "react"
-import type { TimedScene } from "../../contracts/project.ts"
+import type { TimedScene } from "../../contracts/film/project.ts"
 import { Freeze, Html5Video, staticFile, useCurrentFrame, useVideoConfig } from "../../engine/timeline/index.ts"
 import { clamp } from "../clamp.ts"
 import { type Aspect, defaultVideoSlot, getAspect, getVideoLayout, type VideoSlot } from "./layout.ts"

@@ -1,7 +1,12 @@
 // How an agent starts this installation's MCP server, as texts to paste into its configuration.
 import { existsSync } from "node:fs"
 import { join } from "node:path"
-import { type AgentSetupOptions, createAgentSetup, joinBelow, MCP_SERVER_ENTRY } from "../../contracts/agent-setup.ts"
+import {
+  type AgentSetupOptions,
+  createAgentSetup,
+  joinBelow,
+  MCP_SERVER_ENTRY,
+} from "../../contracts/workbench/agent-setup.ts"
 import { messageOf } from "../base/common.ts"
 import { appDir, resolveDataDir, resolveWorkspaceDir } from "../base/disk/paths.ts"
 import { sourceStatusText } from "../base/messages/source-status.ts"

@@ -46,7 +46,7 @@ export async function checkedSize(file: string, limit: number, otherwise: ErrorK
   return found.size
 }
 
-export interface WriteOptions {
+interface WriteOptions {
   /** An existing target fails the write. */
   exclusive?: boolean
   /** For folders that are listed by their files' endings. */

@@ -17,7 +17,7 @@ export const ASSET_LIMITS = {
 export const VIDEO_FPS = [24, 25, 30, 60]
 
 export const EXTENSIONS = { png: "png", jpeg: "jpg", webp: "webp", svg: "svg", mp4: "mp4", wav: "wav" }
-export type AssetFormat = keyof typeof EXTENSIONS
+type AssetFormat = keyof typeof EXTENSIONS
 export type AssetKind = "image" | "svg" | "video" | "audio"
 export type Size = { width: number; height: number }
 

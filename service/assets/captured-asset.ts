@@ -1,7 +1,8 @@
 // A screenshot or a recording becomes an asset, with a scene that shows it and can be pasted into a storyboard.
+
+import type { Scene } from "../../contracts/board/storyboard.ts"
 import { refusal } from "../../contracts/failure.ts"
 import { recordKeySchema } from "../../contracts/keys.ts"
-import type { Scene } from "../../contracts/storyboard.ts"
 import { importVideoAsset } from "./asset-media.ts"
 import { ASSET_LIMITS, type AssetRecord } from "./asset-rules.ts"
 import { importAsset } from "./assets.ts"

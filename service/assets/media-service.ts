@@ -19,7 +19,7 @@ export const MUSIC_MAX_BYTES = 80 * 1024 * 1024
 
 const OTHER_FAMILY = { image: "ASSET_IS_IMAGE", video: "ASSET_IS_VIDEO", audio: "ASSET_IS_AUDIO" } as const
 
-export interface MusicImport {
+interface MusicImport {
   /** What `musicFile` holds in a work's settings. */
   name: string
   sha256: string

@@ -3,10 +3,10 @@
 import { readdir } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { refusal } from "../../contracts/failure.ts"
+import type { ClipMediaAsset, SceneMediaAsset } from "../../contracts/film/project.ts"
 import { recordKeySchema } from "../../contracts/keys.ts"
-import type { ClipMediaAsset, SceneMediaAsset } from "../../contracts/project.ts"
-import { MAX_SCENE_ASSETS, sceneAssetSelectionSchema } from "../../contracts/settings.ts"
 import { isRecord } from "../../contracts/values.ts"
+import { MAX_SCENE_ASSETS, sceneAssetSelectionSchema } from "../../contracts/workbench/settings.ts"
 import { writeJson } from "../base/common.ts"
 import { safeId } from "../base/disk/ids.ts"
 import { publicDir, publicJobsDir } from "../base/disk/paths.ts"
@@ -18,7 +18,7 @@ import { type AssetKind, type AssetRecord, assetKind } from "./asset-rules.ts"
 
 export { registerLocalAsset } from "./captured-asset.ts"
 
-export type ListedAsset = AssetRecord & { kind: AssetKind; pinned: boolean }
+type ListedAsset = AssetRecord & { kind: AssetKind; pinned: boolean }
 
 type Selection = { assetId: string; fit: SceneMediaAsset["fit"] }
 type Slot = Pick<Selection, "assetId"> & Partial<Selection> & { kind?: AssetKind }

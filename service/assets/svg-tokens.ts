@@ -4,7 +4,7 @@ import type { Size } from "./asset-rules.ts"
 
 export type Attribute = { name: string; value: string; isQuoted: boolean }
 export type OpeningTag = { type: "open"; name: string; attributes: Attribute[]; isEmpty: boolean }
-export type Token = OpeningTag | { type: "close"; name: string } | { type: "text"; text: string }
+type Token = OpeningTag | { type: "close"; name: string } | { type: "text"; text: string }
 
 const IGNORED = /<!--.*?-->|<\?.*?\?>/sy
 const CDATA = /<!\[CDATA\[(.*?)\]\]>/isy

@@ -14,7 +14,7 @@ import { errorSaying, refusal } from "../../contracts/failure.ts"
 import { appDir, configFile, isPackagedApp } from "./disk/paths.ts"
 import { codeOf } from "./messages/failure.ts"
 
-export type CapabilityCopy = { reason: string; hint: string }
+type CapabilityCopy = { reason: string; hint: string }
 
 const copy: unknown = JSON.parse(readFileSync(configFile("channel-copy.json"), "utf8"))
 const GENERAL_COPY: CapabilityCopy = { reason: "使用已有功能继续制作。", hint: "使用样片、模板或粘贴文字。" }

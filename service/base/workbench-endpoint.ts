@@ -15,7 +15,7 @@ interface Running {
 }
 
 export type EndpointRecord = ({ port: number } & Running) | ({ kind: "desktop" } & Running)
-export type Endpoint = ({ port: number } | { kind: "desktop" }) & Partial<Running>
+type Endpoint = ({ port: number } | { kind: "desktop" }) & Partial<Running>
 
 const MAX_PID = 2 ** 31 - 1
 const ANSWER_MS = 1000

@@ -1,6 +1,6 @@
 // Which of a film's media have a licence text that is missing, unverified or restricted. It sorts what was entered with
 // them and says nothing of who owns them.
-import type { LicenseAdvisory, LicenseFlag } from "../../contracts/job-reports.ts"
+import type { LicenseAdvisory, LicenseFlag } from "../../contracts/work/job-reports.ts"
 import { listAssets } from "../assets/scene-assets.ts"
 
 type Metadata = { license?: string | null; credit?: string | null; url?: string | null }

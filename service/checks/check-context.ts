@@ -1,12 +1,12 @@
 // What the measures read, and how they say that they had nothing to measure.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { SCENE_CODE_MODULE_PATTERN } from "../../contracts/components.ts"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import { SCENE_CODE_MODULE_PATTERN } from "../../contracts/board/components.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import type { Fields } from "../../contracts/values.ts"
 import type { Rect } from "../../picture/components/layout.ts"
 
-export type DomElement = {
+type DomElement = {
   id: string
   role?: string
   /** In pixels of the film's frame. */

@@ -1,7 +1,7 @@
 // What the checks' commands share: the report alone on standard output, words for people on standard error.
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { readJson } from "../base/common.ts"
 import { loadStyleContext } from "../scenes/board/style-floors.ts"
 import type { CheckContext } from "./check-context.ts"

@@ -2,8 +2,8 @@
 // nothing of the work.
 import { mkdir, mkdtemp, rm } from "node:fs/promises"
 import { join, resolve } from "node:path"
-import { contentLength } from "../../contracts/film-length.ts"
-import type { VideoProject } from "../../contracts/project.ts"
+import { contentLength } from "../../contracts/film/film-length.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { type Fields, fieldsOf, isFiniteNumber } from "../../contracts/values.ts"
 import { messageOf, writeJson } from "../base/common.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"

@@ -2,8 +2,8 @@
 // time in another order.
 import { mkdir, mkdtemp, writeFile } from "node:fs/promises"
 import { basename, join, resolve } from "node:path"
-import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
-import type { VideoProject } from "../../contracts/project.ts"
+import { getTimelineSegments } from "../../contracts/film/compile-transitions.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { readJson } from "../base/common.ts"
 import { appDir, publicDir } from "../base/disk/paths.ts"
 import { makeRandom } from "../music/signal.ts"
@@ -24,13 +24,13 @@ export const DETERMINISM_TOLERANCE: Tolerance = Object.freeze({ channelDelta: 2,
 const SAMPLE_PLACES = [0.25, 0.55, 0.85]
 
 /** `frame` counts from the start of the film. */
-export type SampleFrame = { sceneId: string; module: string; frame: number }
-export type FrameComparison = ReturnType<typeof compareFrames>
+type SampleFrame = { sceneId: string; module: string; frame: number }
+type FrameComparison = ReturnType<typeof compareFrames>
 export type ComparedSample = SampleFrame & FrameComparison & { files: string[]; identical: boolean }
-export type DeterminismResult = Awaited<ReturnType<typeof checkDeterminism>>
+type DeterminismResult = Awaited<ReturnType<typeof checkDeterminism>>
 export type RuntimeError = SceneError & { source: "runner" }
 
-export type StillSession = { still(frame: number, output: string): Promise<unknown>; close?(): Promise<unknown> }
+type StillSession = { still(frame: number, output: string): Promise<unknown>; close?(): Promise<unknown> }
 /** Opens a new session at every call. */
 export type SessionFactory = () => Promise<StillSession> | StillSession
 
@@ -80,7 +80,7 @@ function countDifferences(a: Uint8Array, b: Uint8Array, channelDelta: number) {
   return counts
 }
 
-export type IsolatedFilm = {
+type IsolatedFilm = {
   project: VideoProject
   bundleDir: string
   jobId: string

@@ -1,11 +1,11 @@
 // The browser in which a check draws frames of a frozen film.
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { appDir, publicDir } from "../base/disk/paths.ts"
 import { selectComposition } from "../render/renderer/electron-renderer.ts"
 import { resolveRenderPaths } from "../render/renderer/render-paths.ts"
 import { openRenderSession } from "../render/sandbox/scene-runner.ts"
 
-export type FilmSessionRequest = { project: VideoProject; bundleDir: string; jobId: string; isolated: boolean }
+type FilmSessionRequest = { project: VideoProject; bundleDir: string; jobId: string; isolated: boolean }
 
 export async function openFilmSession({ project, bundleDir, jobId, isolated }: FilmSessionRequest) {
   const renderPaths = resolveRenderPaths(appDir())

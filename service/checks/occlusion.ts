@@ -18,7 +18,7 @@ type Occlusion = {
   minCaptionGapPx: number | null
   requiredCaptionGapPx: number
 }
-export type OcclusionReport = { measurements: Occlusion[]; diagnostics: CheckDiagnostic[]; skips: Skip[] }
+type OcclusionReport = { measurements: Occlusion[]; diagnostics: CheckDiagnostic[]; skips: Skip[] }
 
 const INVALID = { code: "OCCLUSION_DATA_INVALID", severity: "error" }
 const UNMEASURED = "本幕没有渲染页实测的 DOM 包围盒；遮挡未覆盖。"

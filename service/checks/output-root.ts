@@ -6,9 +6,9 @@ import { appDir, isPackagedApp, resolveDataDir } from "../base/disk/paths.ts"
 import { codeOf } from "../base/messages/failure.ts"
 
 /** `label` names `base` in reports, which hold no private path. */
-export type OutputRoot = { root: string; base: string; label: string }
+type OutputRoot = { root: string; base: string; label: string }
 
-export type OutputRootOptions = {
+type OutputRootOptions = {
   env?: NodeJS.ProcessEnv
   /** The application's folder. */
   root?: string

@@ -1,7 +1,7 @@
 // Takes nothing about a film's scene code on trust: its sources are scanned again, matched with what was compiled, and
 // drawn twice.
 import { basename, join } from "node:path"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { fieldsOf, listOf } from "../../contracts/values.ts"
 import { messageOf, readJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"

@@ -1,10 +1,10 @@
 // How much a film plays like still text cards, cut hard one after another. A reminder that never fails a delivery.
 import { join } from "node:path"
-import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
-import { sceneKind } from "../../contracts/scene-kind.ts"
+import { sceneKind } from "../../contracts/code/scene-kind.ts"
+import { getTimelineSegments } from "../../contracts/film/compile-transitions.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
+import type { TimelineSegment } from "../../contracts/film/transitions.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
-import type { TimelineSegment } from "../../contracts/transitions.ts"
 import { type Rect, sceneLayout } from "../../picture/components/layout.ts"
 import { codeParams, moduleSource } from "./check-context.ts"
 import { cutsReport } from "./cuts.ts"
@@ -29,7 +29,7 @@ type SceneRow = {
 }
 
 /** Shares from 0 to 1; null where the observation could not be made. */
-export type Observations = Partial<Record<"repeatedLayout" | "stillness" | "textOnly", number | null>> & {
+type Observations = Partial<Record<"repeatedLayout" | "stillness" | "textOnly", number | null>> & {
   allHardCuts?: boolean | null
 }
 

@@ -2,8 +2,8 @@
 // and must differ inside the caption band.
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import { getTimelineSegments } from "../../contracts/film/compile-transitions.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { captionBand, getVideoLayout, type Rect } from "../../picture/components/layout.ts"
 import { platformSceneLayout } from "../../picture/platform-layout.ts"
 import { renderStills } from "../render/renderer/electron-renderer.ts"
@@ -17,10 +17,9 @@ import { openFilmSession } from "./film-session.ts"
 import type { PerceptualReport } from "./perceptual.ts"
 
 /** Frames of the whole film; the caption is active from `start` up to `end`. */
-export type CaptionSample = { sceneId: string; frame: number; start: number; end: number }
-export type BandDifference = { changedPixels: number; totalPixels: number; nonempty: boolean }
-export type MeasuredCaption = CaptionSample &
-  BandDifference & { file: string; control: string; band: Rect; exists: true }
+type CaptionSample = { sceneId: string; frame: number; start: number; end: number }
+type BandDifference = { changedPixels: number; totalPixels: number; nonempty: boolean }
+type MeasuredCaption = CaptionSample & BandDifference & { file: string; control: string; band: Rect; exists: true }
 
 export type VisibleCaptions = {
   status: "pass" | "fail" | "skip" | "unavailable"

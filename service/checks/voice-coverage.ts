@@ -1,7 +1,8 @@
 // How much of a film its narration fills. A voice that never pauses leaves the picture no time of its own.
-import type { SpeechReport, VoiceCoverage } from "../../contracts/job-reports.ts"
-import type { TimedScene } from "../../contracts/project.ts"
+
+import type { TimedScene } from "../../contracts/film/project.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
+import type { SpeechReport, VoiceCoverage } from "../../contracts/work/job-reports.ts"
 import { captionTextLength } from "../narration/caption-phrases.ts"
 
 export const VOICE_COVERAGE_THRESHOLD = 0.8

@@ -10,7 +10,7 @@ import { readTextFile } from "./text-file.ts"
 const IMAGE_EXT = /\.(?:png|jpe?g|webp|svg|gif|bmp)$/i
 const MAX_IMAGE_BYTES = 20 * 1024 * 1024
 
-export interface RelativeImage {
+interface RelativeImage {
   file: string
   /** The path below the document's folder. */
   relative: string

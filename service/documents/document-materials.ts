@@ -1,7 +1,7 @@
 // What a storyboard can use of a document. Its author names a figure by the figure's id and never sees an asset's.
 import { basename, join } from "node:path"
-import { templateSlots } from "../../contracts/components.ts"
-import type { Scene, Storyboard } from "../../contracts/storyboard.ts"
+import { templateSlots } from "../../contracts/board/components.ts"
+import type { Scene, Storyboard } from "../../contracts/board/storyboard.ts"
 import { importAsset } from "../assets/assets.ts"
 import { messageOf, writeJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
@@ -13,7 +13,7 @@ import { type ComponentSuggestion, numberGroupId, suggestComponentParams } from 
 
 export { suggestComponentParams }
 
-export type MaterialFigure = Omit<DocumentFigure, "file" | "sha256"> & { assetId: string; kind: "image" | "svg" }
+type MaterialFigure = Omit<DocumentFigure, "file" | "sha256"> & { assetId: string; kind: "image" | "svg" }
 
 export interface DocumentMaterials extends Omit<DocumentExtraction, "text" | "figures"> {
   figures: MaterialFigure[]
@@ -21,7 +21,7 @@ export interface DocumentMaterials extends Omit<DocumentExtraction, "text" | "fi
   counts: { figures: number; tables: number; numberGroups: number; numbers: number; colors: number }
 }
 
-export type FigureUse = { sceneId: string; figureId: string; assetId: string; slot: string }
+type FigureUse = { sceneId: string; figureId: string; assetId: string; slot: string }
 
 /** The templates that draw a picture as their subject, and from which slot. */
 export const FIGURE_SUBJECT_SLOTS: Record<string, string | undefined> = {

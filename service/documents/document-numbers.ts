@@ -13,7 +13,7 @@ export interface DocumentNumber {
   group: number
 }
 
-export const UNITS = `个百分点 百分点 % ％ ‰ 万亿 亿元 万元 千元 亿 万 千 美元 元 毫秒 ms 秒 分钟 小时 天 周 个月 年 倍
+const UNITS = `个百分点 百分点 % ％ ‰ 万亿 亿元 万元 千元 亿 万 千 美元 元 毫秒 ms 秒 分钟 小时 天 周 个月 年 倍
 人次 人 名 次 台 件 家 座 个 项 款 杯 毫升 mL ml 升 L 千克 kg 克 g 吨 公里 千米 km 厘米 cm 毫米 mm 米 m ℃ °C 度
 TB GB MB KB Gbps Mbps kWh 千瓦 kW 瓦 W 赫兹 Hz 节点 核 帧 fps 条 页 字 步 级`.split(/\s/)
 

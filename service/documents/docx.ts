@@ -10,7 +10,7 @@ const MAX_MEMBER_BYTES = 64 * 1024 * 1024
 /** Over six for each character of the longest text that we take; every one costs the reader a kilobyte or two. */
 const MAX_TAGS = 400_000
 
-export type DocxImage = { read(): Promise<Buffer>; alt: string }
+type DocxImage = { read(): Promise<Buffer>; alt: string }
 
 /** A piece of a document as the reader hands it over. */
 type Part = { type: string; value?: string; styleId?: string; styleName?: string; children?: Part[] }

@@ -1,5 +1,5 @@
 // A film's colours from one colour of a brand, readable whatever that colour is.
-import type { Theme } from "../../contracts/settings.ts"
+import type { Theme } from "../../contracts/workbench/settings.ts"
 
 const READABLE = 4.5
 const STEP = 0.04

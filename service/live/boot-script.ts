@@ -1,5 +1,5 @@
 // What a player page starts with, as the script that hands it over.
-import type { LiveBoot } from "../../contracts/live-protocol.ts"
+import type { LiveBoot } from "../../contracts/workbench/live-protocol.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { audioFingerprints, musicOnlyTrack } from "./live-audio.ts"
 

@@ -4,7 +4,7 @@ import { realpath, stat } from "node:fs/promises"
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http"
 import { isAbsolute, join } from "node:path"
 import { refusal } from "../../contracts/failure.ts"
-import { connectionAllowlist } from "../../contracts/ways-out.ts"
+import { connectionAllowlist } from "../../contracts/workbench/ways-out.ts"
 import { isPathBelow } from "../base/disk/mcp-paths.ts"
 import { CLOCK_PATH, htmlClockScript } from "../outside/html/html-clock.ts"
 import { sendStaticFile, TYPES } from "../render/sandbox/static-file.ts"
@@ -40,7 +40,7 @@ export type HtmlSession = {
 
 export type HtmlRegistration = { jobId: string; html: HtmlSnapshot; parentOrigin: string }
 
-export type HtmlRequest = {
+type HtmlRequest = {
   req: IncomingMessage
   res: ServerResponse
   session: HtmlSession

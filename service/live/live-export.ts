@@ -1,7 +1,7 @@
 // The look that a user chose in the live player, as a change of the work.
 
-import type { Theme, VideoSettings } from "../../contracts/settings.ts"
 import { type Fields, fieldsOf, isRecord, listOf } from "../../contracts/values.ts"
+import type { Theme, VideoSettings } from "../../contracts/workbench/settings.ts"
 import { paletteTheme } from "../documents/palette-theme.ts"
 
 interface LivePalette {

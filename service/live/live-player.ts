@@ -18,7 +18,7 @@ export { allowsLiveNetworkRequest, createLiveSessions, livePlayerRequestHandler 
 
 type Address = { url: string; origin: string; session: string }
 
-export type OpenedSession = Address & { revision: number; hot?: boolean; unchanged?: boolean; audioOnly?: boolean }
+type OpenedSession = Address & { revision: number; hot?: boolean; unchanged?: boolean; audioOnly?: boolean }
 
 export interface LivePlayerServer {
   origin: string

@@ -1,7 +1,7 @@
 // Answers the requests of player pages: under a session's token, its page, the player's bundle and the work's own media.
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http"
 import { join } from "node:path"
-import { connectionAllowlist } from "../../contracts/ways-out.ts"
+import { connectionAllowlist } from "../../contracts/workbench/ways-out.ts"
 import { isPathInside } from "../base/disk/mcp-paths.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { SECURITY_HEADERS } from "../render/sandbox/scene-server.ts"

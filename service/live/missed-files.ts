@@ -1,5 +1,5 @@
 // What the page of a work asked for and didn't get. A page that was opened by itself gets only the files that it names.
-import type { ExternalSource } from "../../contracts/job-sources.ts"
+import type { ExternalSource } from "../../contracts/work/job-sources.ts"
 import { fileFinder } from "../outside/html/reading/inventory.ts"
 
 const MAX_NAMES = 100

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { isPathInside } from "../base/disk/mcp-paths.ts"
 
 /** How many of the project's code scenes can be recoloured: those whose compiled module mentions the theme. */

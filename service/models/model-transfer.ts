@@ -9,7 +9,7 @@ export interface DownloadProgress {
   remainingSeconds: number | null
 }
 
-export interface Transfer {
+interface Transfer {
   url: string
   file: string
   sizeBytes: number

@@ -9,7 +9,7 @@ import type {
   CapabilityStatus,
   NextStep,
   StepAction,
-} from "../../contracts/optional-capabilities.ts"
+} from "../../contracts/workbench/optional-capabilities.ts"
 import { assertCan, can, currentChannel } from "../base/channel.ts"
 import { readJson, run } from "../base/common.ts"
 import { appDir, configFile } from "../base/disk/paths.ts"

@@ -17,7 +17,7 @@ import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { after, beforeEach, test } from "node:test"
-import { measureModel } from "../../tools/model-manifest.ts"
+import { measureModel } from "../../tools/generate/model-manifest.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { archivePath, deleteModel, downloadModel, getModel, isInstalled, modelPath, modelStatus } from "./store.ts"
 

@@ -1,7 +1,7 @@
 // How loud the bed is at each second: it gives way to whatever is heard in the scenes.
-import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
-import type { VideoProject } from "../../contracts/project.ts"
-import { MUSIC_DUCK_DB } from "../../contracts/settings.ts"
+import { getTimelineSegments } from "../../contracts/film/compile-transitions.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import { MUSIC_DUCK_DB } from "../../contracts/workbench/settings.ts"
 import { audibleClip, sceneAudioMedia } from "../narration/audio.ts"
 import { smoothStep } from "./signal.ts"
 
@@ -35,7 +35,7 @@ export function backgroundMusicNarrationWindows(project: VideoProject): Narratio
   return merged
 }
 
-export interface EnvelopeOptions {
+interface EnvelopeOptions {
   volume?: number
   duckDb?: number
   transitionSeconds?: number

@@ -2,8 +2,8 @@
 import { mkdir, rename, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { failure, refusal } from "../../contracts/failure.ts"
-import { contentLength, filmLength } from "../../contracts/film-length.ts"
-import type { VideoProject } from "../../contracts/project.ts"
+import { contentLength, filmLength } from "../../contracts/film/film-length.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { run } from "../base/common.ts"
 import { inTemporaryFolder, throughPending } from "../base/disk/pending.ts"
 import { SAMPLE_RATE, samplesOf } from "../narration/audio.ts"
@@ -37,7 +37,7 @@ const BED_DEFAULTS = {
   loudnessTarget: MUSIC_LOUDNESS_TARGET as number | null,
   silences: [] as readonly Silence[],
 }
-export type BedOptions = typeof BED_DEFAULTS
+type BedOptions = typeof BED_DEFAULTS
 export type BedProcessing = Awaited<ReturnType<typeof renderBackgroundMusic>>
 
 type Loudness = Record<"input_i" | "input_tp" | "input_lra" | "input_thresh" | "target_offset", number>

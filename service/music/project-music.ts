@@ -1,9 +1,9 @@
 // A film's one sound track: bed, outro music and effects under the narration, limited together.
 import { mkdir, readFile, rename, rm } from "node:fs/promises"
 import { extname, join } from "node:path"
-import { filmLength } from "../../contracts/film-length.ts"
-import type { VideoProject } from "../../contracts/project.ts"
-import { MUSIC_DUCK_DB } from "../../contracts/settings.ts"
+import { filmLength } from "../../contracts/film/film-length.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import { MUSIC_DUCK_DB } from "../../contracts/workbench/settings.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { safeId } from "../base/disk/ids.ts"
 import { publicDir, publicJobsDir } from "../base/disk/paths.ts"

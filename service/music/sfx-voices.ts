@@ -14,7 +14,7 @@ export const AMBIENCE = { gain: 0.06, duckDb: -6, fadeSeconds: 0.6 }
 
 export type SoundKind = Exclude<SfxKind, "silence">
 /** Called once for each sample, in order, with the seconds since the effect began. */
-export type Voice = (t: number) => [left: number, right: number]
+type Voice = (t: number) => [left: number, right: number]
 type Placing = { seconds: number; levelAt: (t: number) => number }
 
 const { sin, cos, exp, tanh, PI } = Math

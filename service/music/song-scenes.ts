@@ -1,7 +1,8 @@
 // The scenes of a music film: cut hard at lyric lines or fixed lengths that cover the song exactly.
+
+import type { Storyboard } from "../../contracts/board/storyboard.ts"
 import { failure, refusal } from "../../contracts/failure.ts"
-import type { TimedScene } from "../../contracts/project.ts"
-import type { Storyboard } from "../../contracts/storyboard.ts"
+import type { TimedScene } from "../../contracts/film/project.ts"
 import type { RenderBoard } from "../scenes/board/registry.ts"
 import type { LyricLine } from "./lyrics.ts"
 import type { SongFeatures } from "./song-analysis.ts"

@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test } from "node:test"
-import type { TimelineScene } from "../../contracts/timeline-index.ts"
+import type { TimelineScene } from "../../contracts/film/timeline-index.ts"
 import { heardFilm, peakOf, readSound } from "../narration/sound.fixture.ts"
 import { autoSilences, renderSfxTrack, resolveSfxEvents, type SfxCue } from "./sound-effects.ts"
 

@@ -1,8 +1,8 @@
 // Where the effects and silences of an authoring plan fall in the film.
 import { join } from "node:path"
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import type { TimelineScene } from "../../contracts/film/timeline-index.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
-import type { TimelineScene } from "../../contracts/timeline-index.ts"
 import { clamp, isFiniteNumber, isRecord, listOf } from "../../contracts/values.ts"
 import { readJson } from "../base/common.ts"
 import { buildTimelineIndex } from "../render/timeline/timeline-index.ts"
@@ -21,8 +21,8 @@ const RECIPE =
 /** As an author wrote it. */
 export type SfxCue = { sceneId?: string; kind?: string; at?: unknown; offset?: unknown; seconds?: unknown }
 export type SfxPlan = { cues: SfxCue[]; signatureScenes: string[] }
-export type SfxEvent = { kind: SoundKind; sceneId: string; at: string; time?: number; start: number; end: number }
-export type PlacedSilence = Silence & { sceneId?: string; at?: string; auto?: true }
+type SfxEvent = { kind: SoundKind; sceneId: string; at: string; time?: number; start: number; end: number }
+type PlacedSilence = Silence & { sceneId?: string; at?: string; auto?: true }
 type Skipped = { sceneId?: string; kind?: string; at?: string; reason: string }
 export type ResolvedSfx = { version: number; events: SfxEvent[]; silences: PlacedSilence[]; skipped: Skipped[] }
 

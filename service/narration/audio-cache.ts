@@ -19,7 +19,7 @@ export { audioToolVersions, hashAudioFile }
 type Paths = Record<string, string>
 type CacheOptions = { tools?: Record<string, string>; cacheDir?: string }
 
-export type AudioRequest<Metadata> = CacheOptions & {
+type AudioRequest<Metadata> = CacheOptions & {
   kind: string
   /** The files whose bytes the result depends on. */
   inputs?: string[]
@@ -30,7 +30,7 @@ export type AudioRequest<Metadata> = CacheOptions & {
   produce: (paths: Paths) => Promise<Metadata> | Metadata
 }
 
-export type CachedAudio<Metadata> = { key: string; hit: boolean; metadata: Metadata }
+type CachedAudio<Metadata> = { key: string; hit: boolean; metadata: Metadata }
 
 type StoredFile = { file: string; bytes: number; sha256: string }
 type Manifest = { schema: 1; key: string; files: Record<string, StoredFile>; metadata: any }

@@ -1,8 +1,8 @@
 // Everything that is heard in the scenes, at its place on one track as long as the film.
 import { resolve } from "node:path"
-import { getTimelineSegments } from "../../contracts/compile-transitions.ts"
-import { filmLength } from "../../contracts/film-length.ts"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import { getTimelineSegments } from "../../contracts/film/compile-transitions.ts"
+import { filmLength } from "../../contracts/film/film-length.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { run } from "../base/common.ts"
 import { cachedAudio } from "./audio-cache.ts"
 
@@ -11,7 +11,7 @@ export const SAMPLE_RATE = 48000
 const DUCKED_CLIP = 0.251188643150958
 const ENCODING = ["-ar", "48000", "-ac", "1", "-c:a", "pcm_s16le"]
 
-export interface AudioSegment {
+interface AudioSegment {
   index: number
   sceneId: string
   /** The film frame at which it begins. */

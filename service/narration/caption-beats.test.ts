@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import type { Caption } from "../../contracts/project.ts"
+import type { Caption } from "../../contracts/film/project.ts"
 import { captionMarks, charTimes } from "./alignment.ts"
 import { beatCaptions, captionAtoms } from "./caption-beats.ts"
 

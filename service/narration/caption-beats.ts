@@ -1,5 +1,5 @@
 // How the words of a scene are shown: in beats that follow the voice, but are neither too long to read nor too short.
-import type { Caption } from "../../contracts/project.ts"
+import type { Caption } from "../../contracts/film/project.ts"
 import { isChineseOnly, splitSafeClauses } from "../scenes/board/split.ts"
 import {
   beatGap,

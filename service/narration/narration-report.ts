@@ -1,6 +1,6 @@
-import type { NarrationReport } from "../../contracts/job-reports.ts"
-import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
+import type { StoryboardDiagnostic } from "../../contracts/board/storyboard-validation.ts"
 import type { Fields } from "../../contracts/values.ts"
+import type { NarrationReport } from "../../contracts/work/job-reports.ts"
 import type { Alignment } from "./alignment.ts"
 import { SAMPLE_RATE } from "./audio.ts"
 import { SEED_ENGINES } from "./sentence-router.ts"

@@ -16,7 +16,7 @@ export { normalizeZh }
 
 export const ZH_RULE_VERSION = "zh-reading-v1"
 /** In the key of only those sentences that the revision reads otherwise. */
-export const ZH_RULE_REVISIONS = { 1: [], 2: ["zh-reading-r2"], 3: ["zh-reading-r3"] }
+const ZH_RULE_REVISIONS = { 1: [], 2: ["zh-reading-r2"], 3: ["zh-reading-r3"] }
 
 const FILE = "pronunciation.json"
 const LIMITS = { bytes: 65_536, entries: 500, word: 100, reading: 300 }

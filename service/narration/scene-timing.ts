@@ -2,7 +2,7 @@
 import { mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { refusal } from "../../contracts/failure.ts"
-import type { ClipMediaAsset } from "../../contracts/project.ts"
+import type { ClipMediaAsset } from "../../contracts/film/project.ts"
 import { throughPending } from "../base/disk/pending.ts"
 import type { RenderBoard, RenderSettings } from "../scenes/board/registry.ts"
 import { SAMPLE_RATE } from "./audio.ts"
@@ -12,7 +12,7 @@ type Scene = RenderBoard["scenes"][number]
 type ClipReference = { assetId?: string; startSeconds?: number; endSeconds?: number; maxSeconds?: number }
 type Holds = Partial<Pick<RenderSettings, "sceneHolds">>
 
-export type ClipWindow = {
+type ClipWindow = {
   startSeconds: number
   endSeconds: number
   durationSeconds: number

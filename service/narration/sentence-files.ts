@@ -3,7 +3,7 @@
 import { rename, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { failure } from "../../contracts/failure.ts"
-import { isLocalEngine } from "../../contracts/speech-engines.ts"
+import { isLocalEngine } from "../../contracts/workbench/speech-engines.ts"
 import { probe, run, writeJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { voiceCacheDir } from "../base/disk/paths.ts"

@@ -1,6 +1,6 @@
 // Who speaks a sentence, and under which name its speech is kept.
 import { refusal } from "../../contracts/failure.ts"
-import { editionHasEngine, requestedEngine, type SpeechEngineId } from "../../contracts/speech-engines.ts"
+import { editionHasEngine, requestedEngine, type SpeechEngineId } from "../../contracts/workbench/speech-engines.ts"
 import { can } from "../base/channel.ts"
 import { contentFingerprint } from "../base/common.ts"
 import { mlxVoiceReady } from "../models/voice-environment.ts"
@@ -24,7 +24,7 @@ export const SEED_ENGINES: readonly string[] = ["mlx-qwen", "custom-command"] sa
 export const seedEngineRunnable = (engine: string | undefined): boolean =>
   engine === "mlx-qwen" && editionHasEngine(engine, can) && mlxVoiceReady()
 
-export type RoutedProvider = TtsIdentity &
+type RoutedProvider = TtsIdentity &
   Pick<TtsProvider, "synthesizeOne"> &
   Partial<Pick<TtsProvider, "synthesizeBatch">> & { seedOnly?: true }
 

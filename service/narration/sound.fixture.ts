@@ -2,7 +2,7 @@
 import { execFileSync } from "node:child_process"
 import { mkdirSync } from "node:fs"
 import { dirname } from "node:path"
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 
 /** A sound of ffmpeg's own, such as "sine=f=440:d=2". */
 export function writeSound(file: string, source: string, encoding: string[] = []): string {

@@ -6,7 +6,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { test } from "node:test"
-import type { TimedScene } from "../../contracts/project.ts"
+import type { TimedScene } from "../../contracts/film/project.ts"
 import { writeJson } from "../base/common.ts"
 import { publicDir, voiceCacheDir } from "../base/disk/paths.ts"
 import {

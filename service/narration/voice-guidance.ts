@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs"
-import type { JobRecord } from "../../contracts/job.ts"
-import type { FilmReport } from "../../contracts/job-reports.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { FilmReport } from "../../contracts/work/job-reports.ts"
 import { configFile } from "../base/disk/paths.ts"
 import { inspectSpeechService } from "../providers/speech/openai-speech.ts"
 import type { SpeechSettings } from "../providers/speech/types.ts"

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util"
-import { errorSaying, failure, refusal, sourceSentence } from "../../contracts/failure.ts"
-import { markPicked } from "../../contracts/note-origin.ts"
-import type { NoteStatus } from "../../contracts/note-status.ts"
+import { failure, refusal } from "../../contracts/failure.ts"
+import { markPicked } from "../../contracts/notes/note-origin.ts"
+import type { NoteStatus } from "../../contracts/notes/note-status.ts"
 import { applyAgentUpdate, checkAgentUpdate } from "./agent-updates.ts"
 import { type AgentNoteUpdate, HANDOFF_FIELDS, type Review, type ReviewNote } from "./note-model.ts"
 import { mutate, placedNotes, readReview } from "./review-notes.ts"
@@ -59,10 +59,6 @@ export async function restoreNoteFields(
     }),
   )
 }
-
-/** For `agents/`, whose failures still bring their sentence with them. */
-export const batchChanged = (message = sourceSentence("REVIEW_BATCH_CHANGED")) =>
-  errorSaying(message, { code: "REVIEW_BATCH_CHANGED", status: 409 })
 
 /** Hands open notes to an agent, all or none. `asRead` are the notes that the agent is told of. */
 export function queueReviewBatch(jobId: string, ids: string[], batchNote = "", asRead?: ReviewNote[]): Promise<Review> {

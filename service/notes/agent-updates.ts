@@ -1,5 +1,5 @@
 import { refusal } from "../../contracts/failure.ts"
-import { focusSchema } from "../../contracts/note-schema.ts"
+import { focusSchema } from "../../contracts/notes/note-schema.ts"
 import { type AgentNoteUpdate, MAX_REPLY, type ReviewNote } from "./note-model.ts"
 import { checkStatus, moveStatus } from "./note-rules.ts"
 

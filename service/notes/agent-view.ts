@@ -1,9 +1,9 @@
 // The open notes file as an agent reads it through the service. Whoever wrote the file first may not be the user: of what
 // is not ours it holds only the notes that the user has picked.
-import { notesForAgents } from "../../contracts/note-origin.ts"
+import { notesForAgents } from "../../contracts/notes/note-origin.ts"
+import type { ReviewNote } from "../../contracts/notes/review-note.ts"
+import type { OpenReview } from "../../contracts/notes/video-review.ts"
 import { plainLine } from "../../contracts/quotation.ts"
-import type { ReviewNote } from "../../contracts/review-note.ts"
-import type { OpenReview } from "../../contracts/video-review.ts"
 import { EXTENSION, extensionOf } from "./mirror/owned-fields.ts"
 import { internalId, noteIdsOf, readState } from "./mirror/state.ts"
 import { readInternalReview } from "./note-file.ts"

@@ -1,7 +1,7 @@
 // The last time that notes were sent straight to an agent tool. A send that fails gives back the notes that the agent has
 // not taken up, so that they can be sent again; so does one that ended with the process that waited for it.
 import { join } from "node:path"
-import type { AgentTool, BatchRun } from "../../contracts/review-note.ts"
+import type { AgentTool, BatchRun } from "../../contracts/notes/review-note.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { readJson, writeJson } from "../base/common.ts"
 import {

@@ -3,8 +3,8 @@ import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { refusal } from "../../contracts/failure.ts"
-import { focusSchema } from "../../contracts/note-schema.ts"
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
+import { focusSchema } from "../../contracts/notes/note-schema.ts"
 import { readJson } from "../base/common.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
@@ -12,7 +12,7 @@ import type { AgentNoteUpdate, NoteFocus, ReviewNote } from "./note-model.ts"
 
 const MAX_NOTES = 50
 
-export type JobFocus = NoteFocus & {
+type JobFocus = NoteFocus & {
   noteIds?: string[]
   /** A compile is under way: playback goes there once it has finished. */
   afterCompile: boolean
@@ -29,7 +29,7 @@ export type JobFocus = NoteFocus & {
 
 const focusFile = (jobId: string) => join(jobPath(jobId), "focus.json")
 
-export interface FocusOptions {
+interface FocusOptions {
   afterCompile?: boolean
   noteIds?: string[]
   openPreview?: boolean
@@ -115,7 +115,7 @@ export interface Handoff extends Pick<FocusOptions, "afterCompile" | "openPrevie
   beforeRef?: string | null
 }
 
-export type NoteSummary = Pick<ReviewNote, "id" | "status" | "agentReply" | "focus" | "beforeRef">
+type NoteSummary = Pick<ReviewNote, "id" | "status" | "agentReply" | "focus" | "beforeRef">
 
 /** Stores what an agent did: first its notes, then where the user should look. */
 export async function recordHandoff(

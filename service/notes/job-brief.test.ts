@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync }
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
-import type { TimelineIndex, TimelineScene } from "../../contracts/timeline-index.ts"
+import type { TimelineIndex, TimelineScene } from "../../contracts/film/timeline-index.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { AGENT_INTENT_RULE } from "./handoff-texts.ts"
 import {

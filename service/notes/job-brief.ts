@@ -3,13 +3,13 @@
 
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { JobRecord } from "../../contracts/job.ts"
-import { isForAgents } from "../../contracts/note-origin.ts"
-import { PENDING_STATUSES } from "../../contracts/note-status.ts"
-import { placedNote } from "../../contracts/note-time.ts"
+import type { TimelineIndex, TimelineScene } from "../../contracts/film/timeline-index.ts"
+import { isForAgents } from "../../contracts/notes/note-origin.ts"
+import { PENDING_STATUSES } from "../../contracts/notes/note-status.ts"
+import { placedNote } from "../../contracts/notes/note-time.ts"
 import { quoted } from "../../contracts/quotation.ts"
-import type { TimelineIndex, TimelineScene } from "../../contracts/timeline-index.ts"
 import { type Fields, fieldsOf, listOf } from "../../contracts/values.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { contentFingerprint } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
@@ -53,7 +53,7 @@ export interface BriefInput {
 /** What the caller has at hand, with the work's files as it has read them. */
 type KnownNotes = Pick<BriefInput, "notes" | "openReview"> & { files: WorkFiles }
 
-export interface WrittenBrief {
+interface WrittenBrief {
   path: string
   lines: number
   bytes: number

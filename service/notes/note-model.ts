@@ -1,11 +1,11 @@
 // What a work's notes are: the records of review.json and what an agent may say about them.
 import * as z from "zod"
-import { NOTE_ID, noteSchema } from "../../contracts/note-schema.ts"
-import type { NoteStatus } from "../../contracts/note-status.ts"
-import type { NoteFocus, Review } from "../../contracts/review-note.ts"
+import { NOTE_ID, noteSchema } from "../../contracts/notes/note-schema.ts"
+import type { NoteStatus } from "../../contracts/notes/note-status.ts"
+import type { NoteFocus, Review } from "../../contracts/notes/review-note.ts"
 import { isRecord } from "../../contracts/values.ts"
 
-export { NOTE_SCOPES, type NoteFocus, type Review, type ReviewNote } from "../../contracts/review-note.ts"
+export { NOTE_SCOPES, type NoteFocus, type Review, type ReviewNote } from "../../contracts/notes/review-note.ts"
 
 export const REVIEW_VERSION = 1
 /** In code points. */

@@ -1,10 +1,10 @@
 // A work's notes: reading them, and the one path by which they change. Both take in the open notes file on the way.
 import { refusal } from "../../contracts/failure.ts"
-import { markPicked } from "../../contracts/note-origin.ts"
-import { placedNote } from "../../contracts/note-time.ts"
-import type { ClipHint } from "../../contracts/review-note.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
+import { markPicked } from "../../contracts/notes/note-origin.ts"
+import { placedNote } from "../../contracts/notes/note-time.ts"
+import type { ClipHint } from "../../contracts/notes/review-note.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 import { withFileLockInOrder } from "../base/disk/file-lock.ts"
 import { isFile } from "../base/disk/is-file.ts"
@@ -31,7 +31,7 @@ import {
 import { readReviewLocation, syncOpenReview } from "./video-review.ts"
 import { type WorkFiles, workFiles } from "./work-files.ts"
 
-export { noteSeconds } from "../../contracts/note-time.ts"
+export { noteSeconds } from "../../contracts/notes/note-time.ts"
 
 const TIME_FIELDS = ["t", "start", "end", "scope"]
 const EDITABLE_FIELDS = ["status", "note", "kind", "rect", "sentenceId", "element", ...TIME_FIELDS]

@@ -1,4 +1,4 @@
-import type { ReviewResponse } from "../../contracts/review-note.ts"
+import type { ReviewResponse } from "../../contracts/notes/review-note.ts"
 import { readBatchRun } from "./batch-run.ts"
 import { readReview } from "./review-notes.ts"
 import { readReviewLocation } from "./video-review.ts"

@@ -4,7 +4,7 @@ import { readdir } from "node:fs/promises"
 import { dirname, isAbsolute, join, resolve, sep } from "node:path"
 import { type ChokidarOptions, watch as watchFiles } from "chokidar"
 import { isRecord } from "../../contracts/values.ts"
-import { workKind } from "../../contracts/work-kind.ts"
+import { workKind } from "../../contracts/work/work-kind.ts"
 import { readJson } from "../base/common.ts"
 import type { FolderWatch } from "../base/disk/folder-watch.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
@@ -13,7 +13,7 @@ import type { Review, ReviewNote } from "./note-model.ts"
 import { focusTexts, newFocus, type ReplyFocus, syncReviewSidecar } from "./review-notes.ts"
 import { readReviewLocation } from "./video-review.ts"
 
-export interface SidecarWatchOptions {
+interface SidecarWatchOptions {
   /** The works folder. */
   root: string
   onChanged?: (jobId: string) => void

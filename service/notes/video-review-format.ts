@@ -1,8 +1,8 @@
 // Between a work's own notes and the open format that other tools read and answer. No file is touched here.
 
-import { NOTE_ID } from "../../contracts/note-schema.ts"
+import { NOTE_ID } from "../../contracts/notes/note-schema.ts"
+import { type OpenReview, openReviewSchema, VIDEO_REVIEW_SPEC } from "../../contracts/notes/video-review.ts"
 import { type Fields, fieldsOf, isFiniteNumber } from "../../contracts/values.ts"
-import { type OpenReview, openReviewSchema, VIDEO_REVIEW_SPEC } from "../../contracts/video-review.ts"
 import {
   CLIP_HINT,
   EXTENSION,

@@ -1,11 +1,11 @@
 // The open notes file mirrors a work's notes for the user's own agent and for other tools. It is a convenience: whatever
 // goes wrong with it becomes a warning, and the work's own notes are saved all the same.
 
-import { placedNote } from "../../contracts/note-time.ts"
-import type { Review, ReviewLocation } from "../../contracts/review-note.ts"
-import { UNFINISHED } from "../../contracts/review-note.ts"
+import { placedNote } from "../../contracts/notes/note-time.ts"
+import type { Review, ReviewLocation } from "../../contracts/notes/review-note.ts"
+import { UNFINISHED } from "../../contracts/notes/review-note.ts"
+import type { OpenReview } from "../../contracts/notes/video-review.ts"
 import { isRecord } from "../../contracts/values.ts"
-import type { OpenReview } from "../../contracts/video-review.ts"
 import { messageOf } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { codeOf } from "../base/messages/failure.ts"
@@ -19,7 +19,7 @@ import { currentTarget } from "./mirror/target.ts"
 import { readInternalReview, reviewFile } from "./note-file.ts"
 import { reviewTimeline } from "./note-picture.ts"
 
-export type { ReviewLocation } from "../../contracts/review-note.ts"
+export type { ReviewLocation } from "../../contracts/notes/review-note.ts"
 export { reviewDestination } from "./mirror/destination.ts"
 export type { ReviewState } from "./mirror/state.ts"
 

@@ -1,7 +1,7 @@
 // What one operation reads of a work: each file once, when it is first asked for.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
 import { loadTimelineIndex } from "../render/timeline/timeline-index.ts"
 
 export interface WorkFiles {

@@ -1,9 +1,9 @@
 // The store edition may lose its grant of a project's folder between two starts. The work then plays from its own copy.
 import { realpath } from "node:fs/promises"
 import { join } from "node:path"
-import type { JobRecord } from "../../contracts/job.ts"
-import type { ExternalSource } from "../../contracts/job-sources.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { ExternalSource } from "../../contracts/work/job-sources.ts"
 import { readJson, writeJson } from "../base/common.ts"
 import { isInside } from "../base/disk/is-inside.ts"
 import { jobsDir } from "../base/disk/paths.ts"

@@ -2,8 +2,8 @@
 // moment later, and only while it runs.
 import { setTimeout as delay } from "node:timers/promises"
 import { errorSaying, failure, sentenceOf } from "../../contracts/failure.ts"
-import type { JobRecord } from "../../contracts/job.ts"
-import type { RefreshWarning } from "../../contracts/job-sources.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { RefreshWarning } from "../../contracts/work/job-sources.ts"
 import { codeOf } from "../base/messages/failure.ts"
 import { exclusiveInTurn } from "../base/processes/processing-lock.ts"
 import { externalRefreshWarning, inspectExternalSource, type SourceInventory } from "../outside/source-state.ts"
@@ -13,7 +13,7 @@ import { getJob } from "../workspace/jobs/job-store.ts"
 export const followsProject = ({ externalSource }: JobRecord) =>
   externalSource?.kind === "remotion" && externalSource.mode !== "copied"
 
-export type CurrentProject = {
+type CurrentProject = {
   job: JobRecord
   /** Why nobody can tell whether the picture is that of the sources. */
   warning?: RefreshWarning

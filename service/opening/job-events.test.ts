@@ -5,7 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
-import type { JobEvent } from "../../contracts/job-event-types.ts"
+import type { JobEvent } from "../../contracts/work/job-event-types.ts"
 import { createJobEvents, type JobEventsOptions, sseMessage } from "./job-events.ts"
 
 const temporary = mkdtempSync(join(tmpdir(), "job-events-"))

@@ -3,7 +3,7 @@
 import { mkdirSync } from "node:fs"
 import { join, relative, sep } from "node:path"
 import { type ChokidarOptions, watch as watchFiles } from "chokidar"
-import type { FocusEvent, FocusPlace, JobEvent } from "../../contracts/job-event-types.ts"
+import type { FocusEvent, FocusPlace, JobEvent } from "../../contracts/work/job-event-types.ts"
 import type { FolderWatch } from "../base/disk/folder-watch.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
 import { jobsDir } from "../base/disk/paths.ts"
@@ -194,7 +194,7 @@ export function createJobEvents({
   }
 }
 
-export type JobEvents = ReturnType<typeof createJobEvents>
+type JobEvents = ReturnType<typeof createJobEvents>
 
 type RecordFile = WatchedFile | typeof OWN_REVIEW_FILE | typeof REVIEW_STATE_FILE
 

@@ -2,8 +2,8 @@
 // user has seen where the link leads.
 import { realpath } from "node:fs/promises"
 import { failure } from "../../contracts/failure.ts"
-import type { JobRecord } from "../../contracts/job.ts"
 import type { Fields } from "../../contracts/values.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
 import { jobMatchesSource } from "../workspace/jobs/job-identity.ts"
 import { previewSourcePath } from "./play-link.ts"

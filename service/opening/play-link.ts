@@ -1,19 +1,19 @@
 // How an agent or the command line shows a work to the user at a second.
 import { realpath } from "node:fs/promises"
-import type { JobRecord } from "../../contracts/job.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { readWorkbenchEndpoint } from "../base/workbench-endpoint.ts"
 import { findExistingPreviewWork, jobSourceCandidates } from "../workspace/jobs/job-identity.ts"
 import { LATEST_SECOND, NOTE_ID_PATTERN, validatePreviewOpen } from "./preview-request.ts"
 
-export type OpenAction =
+type OpenAction =
   | { kind: "url"; url: string }
   | { kind: "deeplink"; url: string; app: "Sorvane"; registered: boolean; appPath?: string; command?: string[] }
   | { kind: "app"; app: "Sorvane" }
 
 export type PlayLink = { jobId: string; url: string | null; open: OpenAction | null; hint: string }
 
-export type PlayLinkOptions = {
+type PlayLinkOptions = {
   note?: string | null
   /** The source that the work was opened from in place. */
   path?: string | null

@@ -2,8 +2,8 @@
 import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { failure } from "../../contracts/failure.ts"
-import type { JobRecord } from "../../contracts/job.ts"
-import { workKind } from "../../contracts/work-kind.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import { workKind } from "../../contracts/work/work-kind.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { withRecoverableFileLock } from "../base/disk/file-lock.ts"
 import { dataDir, jobsDir } from "../base/disk/paths.ts"
@@ -30,7 +30,7 @@ export interface PreviewOpenSteps extends Partial<Importers> {
   jobsDirectory?: string
 }
 
-export interface OpenedPreview {
+interface OpenedPreview {
   path: string
   seconds: number | null
   note: string | null

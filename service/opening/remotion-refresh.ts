@@ -2,7 +2,7 @@
 import { randomUUID } from "node:crypto"
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
 import { codeOf } from "../base/messages/failure.ts"
@@ -17,7 +17,7 @@ import { withoutFailedHash } from "./refresh-warning.ts"
 
 const OPERATIONS = { getJob, patchJob, jobPath, produce, exclusive, isBusy }
 
-export interface RemotionRefreshOptions extends Partial<typeof OPERATIONS> {
+interface RemotionRefreshOptions extends Partial<typeof OPERATIONS> {
   /** When the caller has just taken it. */
   inventory?: SourceInventory
   /** Whether the caller still wants the rebuild. */

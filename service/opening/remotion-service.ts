@@ -4,9 +4,9 @@ import { tmpdir } from "node:os"
 import { basename, isAbsolute, join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { errorSaying, failure, refusal, sentenceOf } from "../../contracts/failure.ts"
-import type { JobRecord } from "../../contracts/job.ts"
-import type { ExternalSource, SourceMode } from "../../contracts/job-sources.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { ExternalSource, SourceMode } from "../../contracts/work/job-sources.ts"
 import { messageOf } from "../base/common.ts"
 import { inTemporaryFolder } from "../base/disk/pending.ts"
 import { codeOf } from "../base/messages/failure.ts"
@@ -18,7 +18,7 @@ import type { ProductionOptions, produce } from "../production/pipeline.ts"
 import { createJob } from "../production/works/create-job.ts"
 import { failJob, jobPath, patchJob } from "../workspace/jobs/job-store.ts"
 
-export type RemotionRequest = {
+type RemotionRequest = {
   dir?: string
   /** The file that registers the compositions, when there are several. */
   entry?: string
@@ -35,7 +35,7 @@ export type RemotionRequest = {
 const produceWork: typeof produce = async (...given) => (await import("../production/pipeline.ts")).produce(...given)
 const STORE = { createJob, patchJob, failJob, jobPath, exclusive, produce: produceWork }
 
-export type RemotionServices = ProjectReaders & Partial<typeof STORE> & Pick<ProductionOptions, "onProgress">
+type RemotionServices = ProjectReaders & Partial<typeof STORE> & Pick<ProductionOptions, "onProgress">
 
 /** The composition is the whole film: nothing is spoken over it, laid under it or joined to it unless that is asked for. */
 const AS_IT_IS = { narration: false, musicFile: "library:none", brandOutro: "off" } as const

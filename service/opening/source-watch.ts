@@ -2,8 +2,8 @@
 // brought up to date. The whole source must stay still, so that a save of many files is one rebuild.
 import { isAbsolute, join, resolve } from "node:path"
 import { watch as watchFiles } from "chokidar"
-import type { JobRecord } from "../../contracts/job.ts"
-import type { ExternalSource } from "../../contracts/job-sources.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { ExternalSource } from "../../contracts/work/job-sources.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
 import { isInside } from "../base/disk/is-inside.ts"
 import { isPathBelow } from "../base/disk/mcp-paths.ts"
@@ -27,7 +27,7 @@ import { recordIn, type WatcherFactory, watchedPaths, workChains, workIds } from
 export { fallbackExternalAccess } from "./access-fallback.ts"
 export { refreshExternalRemotion }
 
-export interface SourceWatchOptions {
+interface SourceWatchOptions {
   /** The works folder. */
   root?: string
   watch?: WatcherFactory

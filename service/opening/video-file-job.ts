@@ -2,8 +2,8 @@
 import { randomBytes } from "node:crypto"
 import { rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { JobRecord } from "../../contracts/job.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { publicJobsDir } from "../base/disk/paths.ts"
 import { asDocument } from "../base/processes/unfinished.ts"
 import { inspectVideoFile, type VideoProbe } from "../outside/video/video-inspection.ts"
@@ -13,7 +13,7 @@ import { createJob } from "../production/works/create-job.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { untilWhole } from "../workspace/jobs/unfinished-work.ts"
 
-export interface VideoJobOptions {
+interface VideoJobOptions {
   /** Of an upload, whose file is named otherwise. */
   originalName?: string
   uploaded?: boolean

@@ -5,7 +5,7 @@ import { jobsDir } from "../base/disk/paths.ts"
 import { refreshVideoFileJob } from "../outside/video-file.ts"
 import { recordIn, type WatcherFactory, watchedPaths, workChains, workIds } from "./watched-works.ts"
 
-export interface VideoFileWatchOptions {
+interface VideoFileWatchOptions {
   /** The works folder. */
   root?: string
   watch?: WatcherFactory

@@ -2,14 +2,14 @@
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 import type { ChokidarOptions } from "chokidar"
-import type { JobRecord } from "../../contracts/job.ts"
 import { isRecord } from "../../contracts/values.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { readJson } from "../base/common.ts"
 import type { FolderWatch } from "../base/disk/folder-watch.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
 
-export interface PathWatcher extends FolderWatch {
+interface PathWatcher extends FolderWatch {
   add(path: string): unknown
   unwatch(path: string): unknown
 }

@@ -1,7 +1,8 @@
 // What pages and agents are shown of a work's source outside the workspace.
-import type { JobRecord } from "../../contracts/job.ts"
-import type { ExternalSource, RefreshWarning, SourceMode } from "../../contracts/job-sources.ts"
+
 import { type Fields, fieldsOf, isRecord } from "../../contracts/values.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { ExternalSource, RefreshWarning, SourceMode } from "../../contracts/work/job-sources.ts"
 import { codeOf } from "../base/messages/failure.ts"
 
 export { ignoredExternalPath, inspectExternalSource, type SourceInventory } from "./source-inventory.ts"
@@ -15,7 +16,7 @@ const MESSAGES = {
   watching: "原地打开，正在监听",
 }
 
-export type SourceView = ExternalSource & {
+type SourceView = ExternalSource & {
   mode: SourceMode
   /** Where the sources are edited. */
   sourceDir: string

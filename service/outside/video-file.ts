@@ -1,8 +1,8 @@
 // A work that was opened from a video file keeps up with that file: before it is produced, and when it is overwritten.
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
-import type { JobRecord } from "../../contracts/job.ts"
-import type { SourceVideo } from "../../contracts/job-sources.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { SourceVideo } from "../../contracts/work/job-sources.ts"
 import { writeJson } from "../base/common.ts"
 import { withRecoverableFileLock } from "../base/disk/file-lock.ts"
 import { isActive } from "../workspace/jobs/job-record.ts"
@@ -41,7 +41,7 @@ export async function prepareVideoFileJob(
   return patchJob(job.id, { sourceVideo })
 }
 
-export interface VideoRefreshOptions {
+interface VideoRefreshOptions {
   probe?: VideoProbe
   /** Whether the caller still wants the result. */
   active?: () => boolean

@@ -1,6 +1,7 @@
 // What leaves the machine when a work is made, in words.
-import type { VideoSettings } from "../../contracts/settings.ts"
-import { type BoundarySettings, boundaryStages, type StageRule } from "../../contracts/submission-boundary.ts"
+
+import { type BoundarySettings, boundaryStages, type StageRule } from "../../contracts/work/submission-boundary.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { codeOf } from "../base/messages/failure.ts"
 import { resolveLlmSettings } from "../workspace/settings/llm-settings.ts"
 

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test } from "node:test"
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { compilationSummary } from "./compilation-summary.ts"
 
 const scene = (id: string, module?: string, src?: string) => ({

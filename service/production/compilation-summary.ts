@@ -2,14 +2,14 @@
 
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { filmLength } from "../../contracts/film-length.ts"
-import type { CompilationSummary, SafeAreaHint, SpeechReport } from "../../contracts/job-reports.ts"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import { filmLength } from "../../contracts/film/film-length.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
+import type { CompilationSummary, SafeAreaHint, SpeechReport } from "../../contracts/work/job-reports.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { textInside, themeableScenes } from "../live/themeable-scenes.ts"
 
-export type SummaryOptions = {
+type SummaryOptions = {
   publicRoot?: string
   /** The work's folder, with the sources of its own scenes. */
   jobDir?: string

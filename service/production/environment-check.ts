@@ -12,7 +12,7 @@ import { inspectTtsProviders } from "../providers/speech/index.ts"
 import { getSettings } from "../workspace/settings/settings-store.ts"
 
 type Inspect = (...given: any[]) => Promise<any>
-export type EnvironmentProbes = {
+type EnvironmentProbes = {
   runImpl?: typeof run
   llmInspect?: Inspect
   ttsInspect?: Inspect

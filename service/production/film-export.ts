@@ -1,10 +1,10 @@
 // Exports a compiled film: the video, the pictures out of it, and the texts that go with it.
 import { mkdir, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { SourceVideo } from "../../contracts/job-sources.ts"
-import type { BrandOutroRender } from "../../contracts/outro-render.ts"
-import type { VideoProject } from "../../contracts/project.ts"
-import type { Storyboard } from "../../contracts/storyboard.ts"
+import type { Storyboard } from "../../contracts/board/storyboard.ts"
+import type { BrandOutroRender } from "../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import type { SourceVideo } from "../../contracts/work/job-sources.ts"
 import { probe } from "../base/common.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
@@ -18,7 +18,7 @@ import { toSrt } from "./timing.ts"
 
 export type { RendererCollaborators }
 
-export type FilmToExport = {
+type FilmToExport = {
   jobId: string
   jobDir: string
   project: VideoProject

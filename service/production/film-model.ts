@@ -1,9 +1,10 @@
 // Turns a checked storyboard into the film that is compiled, played and exported: its scenes with their lengths, its
 // transitions, colours and outro.
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
-import type { Storyboard } from "../../contracts/storyboard.ts"
-import { sourceRanges } from "../../contracts/storyboard-validation.ts"
+
+import type { Storyboard } from "../../contracts/board/storyboard.ts"
+import { sourceRanges } from "../../contracts/board/storyboard-validation.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { decodeSoundtrackFeatures } from "../music/song-analysis.ts"
 import { findSoundtrack, makeSoundtrackScenes } from "../music/soundtrack.ts"
 import { narrationReport } from "../narration/narration-report.ts"
@@ -14,7 +15,7 @@ import { compileRegisteredTransitions, type RenderBoard, renderBoard } from "../
 import { getTimelinePlan, timeScenesWithPureVisual, validateTimelineBudget } from "./timing.ts"
 import { resolveBoardAssets } from "./works/board-assets.ts"
 
-export type FilmSource = {
+type FilmSource = {
   jobId: string
   board: Storyboard
   /** The text that the scenes quote. */

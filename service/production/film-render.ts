@@ -1,10 +1,10 @@
 // Draws a film into its work's video file.
 import { join } from "node:path"
 import { failure } from "../../contracts/failure.ts"
-import { filmLength } from "../../contracts/film-length.ts"
-import type { SourceVideo } from "../../contracts/job-sources.ts"
-import type { BrandOutroRender } from "../../contracts/outro-render.ts"
-import type { VideoProject } from "../../contracts/project.ts"
+import { filmLength } from "../../contracts/film/film-length.ts"
+import type { BrandOutroRender } from "../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import type { SourceVideo } from "../../contracts/work/job-sources.ts"
 import { appDir, publicDir } from "../base/disk/paths.ts"
 import { stageText } from "../base/messages/ui-text-codes.ts"
 import { muxSoundtrackVideo } from "../music/soundtrack.ts"
@@ -40,7 +40,7 @@ export type RendererCollaborators = {
   generateShareCard?: typeof generateShareCard
 }
 
-export type FilmToRender = {
+type FilmToRender = {
   jobId: string
   jobDir: string
   project: VideoProject
@@ -56,7 +56,7 @@ type FilmSession = SupervisedSession & {
   end(): void
 }
 
-export type FilmRenderer = Awaited<ReturnType<typeof openFilmRenderer>>
+type FilmRenderer = Awaited<ReturnType<typeof openFilmRenderer>>
 
 /** What every session of an export has in common. Media reach the page from the public folder, never as copies. */
 export async function openFilmRenderer(film: FilmToRender, collaborators: RendererCollaborators) {

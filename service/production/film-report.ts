@@ -1,7 +1,8 @@
 // What is put on record about a film, whether it was compiled to be played or exported.
-import type { NarrationReport } from "../../contracts/job-reports.ts"
-import type { SceneMediaAsset, VideoProject } from "../../contracts/project.ts"
-import type { StoryboardDiagnostic } from "../../contracts/storyboard-validation.ts"
+
+import type { StoryboardDiagnostic } from "../../contracts/board/storyboard-validation.ts"
+import type { SceneMediaAsset, VideoProject } from "../../contracts/film/project.ts"
+import type { NarrationReport } from "../../contracts/work/job-reports.ts"
 import { assetLicenseReport, type UsedMedia } from "../checks/asset-license.ts"
 import { voiceCoverageReport } from "../checks/voice-coverage.ts"
 import type { Timings } from "./estimates/estimate.ts"
@@ -9,7 +10,7 @@ import { getCompilationReport } from "./timing.ts"
 
 type Warning = { code?: string; message: string }
 
-export type FilmFacts = {
+type FilmFacts = {
   project: VideoProject
   targetSeconds: number
   timings: Timings

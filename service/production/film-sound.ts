@@ -2,9 +2,9 @@
 // its files lie apart: the last picture goes on playing with its own sound if the new one never comes to be.
 import { readdir, rename, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { BrandOutroRender } from "../../contracts/outro-render.ts"
-import type { VideoProject } from "../../contracts/project.ts"
-import type { Storyboard } from "../../contracts/storyboard.ts"
+import type { Storyboard } from "../../contracts/board/storyboard.ts"
+import type { BrandOutroRender } from "../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { publicDir, publicJobsDir } from "../base/disk/paths.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
 import { previewTrace } from "../base/processes/preview-trace.ts"
@@ -24,7 +24,7 @@ type Film = {
   brandOutroRender: BrandOutroRender
 }
 
-export type SoundWork = {
+type SoundWork = {
   /** Resolves when the work is over, whatever came of it. */
   ended: Promise<unknown>
   /** Lays the sound into the model and answers the music report, or fails as the work did. */

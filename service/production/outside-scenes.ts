@@ -1,8 +1,9 @@
 // The share that scenes of an outside project have in a production.
-import type { JobRecord } from "../../contracts/job.ts"
-import type { ReportWarning } from "../../contracts/job-reports.ts"
-import type { VideoProject } from "../../contracts/project.ts"
-import type { Storyboard } from "../../contracts/storyboard.ts"
+
+import type { Storyboard } from "../../contracts/board/storyboard.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { ReportWarning } from "../../contracts/work/job-reports.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import type { ProjectReaders } from "../outside/remotion/remotion-scenes.ts"
 import { inspectExternalSource } from "../outside/source-state.ts"

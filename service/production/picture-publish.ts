@@ -1,6 +1,6 @@
 // A compiled picture becomes a work's current one, together with the version of the sources that it shows.
 
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { getJob, type JobPatch, patchJob } from "../workspace/jobs/job-store.ts"
 import {
   captureJobVersion,
@@ -16,7 +16,7 @@ export type PictureSources = {
   failure?: unknown
 }
 
-export type PublishOptions = {
+type PublishOptions = {
   jobId: string
   compilationToken: string
   sources: PictureSources

@@ -1,5 +1,5 @@
-import { resolveOutro } from "../../contracts/outro-choice.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
+import { resolveOutro } from "../../contracts/film/outro-choice.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { normalizeVoiceSettings } from "../workspace/settings/voice-settings.ts"
 
 export type RunSettings = VideoSettings & { brandOutroMadeWith?: boolean }

@@ -1,7 +1,7 @@
 // Before a work with recorded narration is compiled: can its sentences still all be heard in one voice?
 import { join } from "node:path"
-import type { JobRecord } from "../../contracts/job.ts"
-import { requestedEngine } from "../../contracts/speech-engines.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import { requestedEngine } from "../../contracts/workbench/speech-engines.ts"
 import { readJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { seededNarrationEditNotice, seededNarrationRevoiceSettings } from "../narration/seeds/seeded-edits.ts"

@@ -1,8 +1,8 @@
 // Shows where every scene's claim stands in the source, and keeps track of quotes that were put right.
-import { buildEvidence as findQuotes } from "../../contracts/evidence.ts"
+import { buildEvidence as findQuotes } from "../../contracts/board/evidence.ts"
+import { sourceRanges } from "../../contracts/board/storyboard-validation.ts"
 import { refusal } from "../../contracts/failure.ts"
-import type { TimedScene } from "../../contracts/project.ts"
-import { sourceRanges } from "../../contracts/storyboard-validation.ts"
+import type { TimedScene } from "../../contracts/film/project.ts"
 
 type SourceRange = NonNullable<TimedScene["sourceRange"]>
 type QuotedScene = { id: string; sourceQuote?: string; narration?: string; sourceRange?: SourceRange | null }

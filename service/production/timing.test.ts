@@ -3,7 +3,7 @@ import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test } from "node:test"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import {
   getBrandOutro,
   getCompilationReport,

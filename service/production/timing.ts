@@ -1,16 +1,21 @@
 // The rules between a timed narration and the film: how long it becomes, whether that is allowed, and what is said about
 // it.
-import { absoluteCaptions, getTimelineSegments, type TransitionNotice } from "../../contracts/compile-transitions.ts"
+
 import { refusal } from "../../contracts/failure.ts"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
-import { stillFrame } from "../../contracts/still-frame.ts"
-import type { CompiledTimeline } from "../../contracts/transitions.ts"
+import {
+  absoluteCaptions,
+  getTimelineSegments,
+  type TransitionNotice,
+} from "../../contracts/film/compile-transitions.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
+import { stillFrame } from "../../contracts/film/still-frame.ts"
+import type { CompiledTimeline } from "../../contracts/film/transitions.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { BRAND_OUTRO_CONFIG } from "../base/outro-config.ts"
 import type { RenderBoard, RenderSettings } from "../scenes/board/registry.ts"
 
 export type BrandOutro = NonNullable<VideoProject["brandOutro"]>
-export type TimelinePlan = {
+type TimelinePlan = {
   brandOutro?: BrandOutro
   contentDurationInFrames: number
   outroDurationInFrames: number
@@ -20,7 +25,7 @@ export type TimelinePlan = {
   totalSeconds: number
 }
 export type SceneStill = { scene: string; frame: number; file: string }
-export type CompilationReport = {
+type CompilationReport = {
   voiceMuted?: true
   timeline?: CompiledTimeline
   transitionNotices?: TransitionNotice[]

@@ -23,7 +23,7 @@ import type { ProductionOptions } from "./pipeline.ts"
 
 type Production = (id: string, options: ProductionOptions) => Promise<unknown>
 
-export interface Productions {
+interface Productions {
   produce: Production
   produceDescriptionJob: Production
 }

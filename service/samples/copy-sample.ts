@@ -1,8 +1,9 @@
 // A sample or a template's example becomes an ordinary work of the user's.
+
+import type { Storyboard } from "../../contracts/board/storyboard.ts"
 import { refusal } from "../../contracts/failure.ts"
-import { OWN_TEXT_RATIOS } from "../../contracts/samples.ts"
-import type { Storyboard } from "../../contracts/storyboard.ts"
 import { isFilled } from "../../contracts/values.ts"
+import { OWN_TEXT_RATIOS } from "../../contracts/workbench/samples.ts"
 import { codeOf } from "../base/messages/failure.ts"
 import { LIVE_PALETTES, liveExportPatch } from "../live/live-export.ts"
 import type { SeedOptions } from "../narration/seeds/narration-seed.ts"
@@ -21,7 +22,7 @@ export { OWN_STOP, ownTextCard, seedOwnText } from "./own-text.ts"
 const REPEAT_MS = 5000
 const OWN_TEXT_LIMIT = 200
 
-export type CopyRequest = {
+type CopyRequest = {
   requestId?: string
   palette?: string
   text?: string

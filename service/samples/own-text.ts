@@ -1,6 +1,7 @@
 // The user's own sentence on two title cards, without any model.
+
+import type { Storyboard } from "../../contracts/board/storyboard.ts"
 import { refusal } from "../../contracts/failure.ts"
-import type { Storyboard } from "../../contracts/storyboard.ts"
 
 /** The marks that end a text's first clause. */
 export const OWN_STOP = /[，,。！!？?；;：:]/

@@ -1,7 +1,7 @@
 // How long each language of a sample plays on this machine, worked out without speaking, compiling or writing anything.
-import { filmLength } from "../../contracts/film-length.ts"
-import type { VideoProject } from "../../contracts/project.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
+import { filmLength } from "../../contracts/film/film-length.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { contentFingerprint } from "../base/common.ts"
 import { SAMPLE_RATE } from "../narration/audio.ts"
 import { layNarration } from "../narration/scene-narration.ts"

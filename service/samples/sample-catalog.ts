@@ -24,9 +24,9 @@ import { isFollowedBy } from "./sample-numbers.ts"
 export { sampleDetail } from "./sample-detail.ts"
 export { samplesIndexResource, samplesResource } from "./sample-resources.ts"
 
-export type SampleFiles = ReadonlyMap<string, MakingNotes>
+type SampleFiles = ReadonlyMap<string, MakingNotes>
 
-export type CatalogOptions = {
+type CatalogOptions = {
   /** Of prompts and how-made views. */
   locale?: string | null
   /** Of recipes and descriptions. */
@@ -36,7 +36,7 @@ export type CatalogOptions = {
 
 type UsedTemplate = { no: string } & Record<"id" | "title" | "category" | "language", string | null>
 
-export type SampleCard = {
+type SampleCard = {
   no: string
   title: string
   language: string

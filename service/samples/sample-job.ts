@@ -1,9 +1,9 @@
 // A work made of a sample. Its narration comes from the sample's recording, or there is none: nothing is ever spoken here.
 import { copyFile, mkdir, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { JobRecord } from "../../contracts/job.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
-import type { Storyboard } from "../../contracts/storyboard.ts"
+import type { Storyboard } from "../../contracts/board/storyboard.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { messageOf } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { readNarrationSeed, type SeedOptions, seededVoice } from "../narration/seeds/narration-seed.ts"

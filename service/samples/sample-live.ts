@@ -1,8 +1,8 @@
 // Every sample plays at once, from a hidden work that is compiled once and used for as long as the sample is unchanged.
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import type { JobRecord } from "../../contracts/job.ts"
 import { isRecord } from "../../contracts/values.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { readJson, writeJson } from "../base/common.ts"
 import { configFile, dataDir } from "../base/disk/paths.ts"
 import { processingOwnerAlive } from "../base/processes/processing-lock.ts"

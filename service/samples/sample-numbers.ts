@@ -1,6 +1,6 @@
 type Numbered = { no: string }
 
-export const numberOf = ({ no }: Numbered) => Number(no.slice(1))
+const numberOf = ({ no }: Numbered) => Number(no.slice(1))
 
 export const isFollowedBy = (entry: Numbered, next: Numbered) => numberOf(next) === numberOf(entry) + 1
 

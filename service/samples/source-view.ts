@@ -14,7 +14,7 @@ import { sampleSourcePath } from "../scenes/catalog/recipe.ts"
 
 const MARKER = ".sorvane-source-view"
 
-export type SourceView = { path: string; sourceDirectory: string }
+type SourceView = { path: string; sourceDirectory: string }
 
 type Options = {
   root?: string

@@ -3,7 +3,7 @@ import { isRecord } from "../../contracts/values.ts"
 import { cli, commandLine, filterOutput, videoInfo } from "./lib.ts"
 import { gaps, number, onsets, round, statistics } from "./statistics.ts"
 
-export type Band = { x: number; y: number; width: number; height: number }
+type Band = { x: number; y: number; width: number; height: number }
 type Sample = { time: number; score: number }
 
 const DEBOUNCE_SECONDS = 0.4

@@ -65,7 +65,7 @@ ${table(["需求", "当前代码", "缺口"], threeOf(["", "", ""]))}
 
 已知原语核对（以下是生成报告时的代码快照，人工填写前按相对位置复核）：
 
-- [ ] 内置组件（\`contracts/storyboard\`）：${KNOWN_COMPONENTS}
+- [ ] 内置组件（\`contracts/board/components\`）：${KNOWN_COMPONENTS}
 - [ ] 幕代码（\`scene.code\`，起点见 \`templates/scenes/\`）：内置组件做不到的画面
 - [ ] 检查（\`service/checks/\`）：${KNOWN_CHECKS}
 - [ ] 关系排布（\`templates/scenes/relation-map.tsx\`）：${RELATION_LAYOUTS}

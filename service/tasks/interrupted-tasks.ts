@@ -1,6 +1,6 @@
 // What dead sessions left behind: processes that still run, and works that still look busy.
 
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { CONNECTION_INTERRUPTED_NOTE } from "../base/messages/work-status.ts"
 import {
   cleanStoppedTask,

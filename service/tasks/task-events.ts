@@ -47,8 +47,17 @@ export function createTaskEvents() {
     }
   }
 
+  /** Productions report a text, or a record of a text and their estimate. */
+  function emitProgress(jobId: string, value: unknown): string {
+    const { message, progress } = typeof value === "string" ? { message: value } : ((value ?? {}) as Partial<TaskEvent>)
+    const text = message || "制作进度已更新"
+    emit(jobId, "progress", text, progress)
+    return text
+  }
+
   return {
     emit,
+    emitProgress,
     subscribe(listener: (event: TaskEvent) => void): () => void {
       listeners.add(listener)
       return () => void listeners.delete(listener)

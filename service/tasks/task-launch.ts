@@ -47,7 +47,7 @@ export interface LaunchedProcess {
 
 export type TaskLauncher = (request: LaunchRequest) => LaunchedProcess
 
-export interface RenderWorkerHost {
+interface RenderWorkerHost {
   connect(child: LaunchedProcess): unknown
 }
 

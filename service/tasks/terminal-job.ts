@@ -1,5 +1,5 @@
 // When a work has come to rest, whichever session produces it.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { getJob } from "../workspace/jobs/job-store.ts"
 
 export const TERMINAL: ReadonlySet<string> = new Set([

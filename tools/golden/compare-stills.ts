@@ -1,5 +1,5 @@
 // Two stills, compared as an eye would and byte for byte.
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { defaultVideoSlot, getVideoLayout, type Rect } from "../../picture/components/layout.ts"
 
 const COLOUR_THRESHOLD = 0.1

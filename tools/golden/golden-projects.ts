@@ -2,9 +2,9 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import outros from "../../config/brand-outro.json" with { type: "json" }
-import { compileProjectTransitions } from "../../contracts/compile-transitions.ts"
-import type { BrandOutroRender } from "../../contracts/outro-render.ts"
-import type { TimedScene, VideoProject } from "../../contracts/project.ts"
+import { compileProjectTransitions } from "../../contracts/film/compile-transitions.ts"
+import type { BrandOutroRender } from "../../contracts/film/outro-render.ts"
+import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { readJson } from "../../service/base/common.ts"
 import { appDir, dataDir } from "../../service/base/disk/paths.ts"
 import { compileSceneCode } from "../../service/scenes/compile/scene-compiler.ts"

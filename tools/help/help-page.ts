@@ -1,5 +1,5 @@
 // The one page that holds all six manuals and loads nothing but its script, which names the language that is shown.
-import { MANUAL_REVISION } from "../../contracts/help.ts"
+import { MANUAL_REVISION } from "../../contracts/workbench/help.ts"
 
 type Section = { id: string; title: string; file: string; voiceAnchor?: string }
 

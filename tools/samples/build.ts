@@ -1,10 +1,10 @@
 // Produces the curated topic films from their committed inputs alone, and collects each with a manifest of its build.
 import { copyFile, mkdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { JobRecord } from "../../contracts/job.ts"
-import { isLocalEngine, requestedEngine } from "../../contracts/speech-engines.ts"
-import type { Storyboard } from "../../contracts/storyboard.ts"
+import type { Storyboard } from "../../contracts/board/storyboard.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import { isLocalEngine, requestedEngine } from "../../contracts/workbench/speech-engines.ts"
 import { messageOf, readJson, writeJson } from "../../service/base/common.ts"
 import { appDir, dataDir, publicDir, workspaceDir } from "../../service/base/disk/paths.ts"
 import { exclusive } from "../../service/base/processes/processing-lock.ts"

@@ -1,9 +1,9 @@
 // One language of a film as the library plays it, whether or not it is in the library yet, and its frames.
 import { join } from "node:path"
-import { filmLength } from "../../contracts/film-length.ts"
-import type { JobRecord } from "../../contracts/job.ts"
-import type { VideoProject } from "../../contracts/project.ts"
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import { filmLength } from "../../contracts/film/film-length.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { withStillPage } from "../../engine/render/index.ts"
 import { readJson } from "../../service/base/common.ts"
 import { appDir, publicDir } from "../../service/base/disk/paths.ts"
@@ -41,7 +41,7 @@ export async function compileFilm(entry: SampleEntry, language: string, adjust?:
   return { job, project, index: await loadTimelineIndex(jobPath(id), project) }
 }
 
-export type Draw = (frame: number) => Promise<Buffer>
+type Draw = (frame: number) => Promise<Buffer>
 
 /** Draws one film after the other without starting a browser for each. */
 export function openFilmStage() {

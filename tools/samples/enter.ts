@@ -1,7 +1,7 @@
 // Writes a film's line of the catalogue. What can be read off its folder is never typed.
 import { existsSync } from "node:fs"
 import { join, relative, sep } from "node:path"
-import { ASPECT_SIZES } from "../../contracts/settings.ts"
+import { ASPECT_SIZES } from "../../contracts/workbench/settings.ts"
 import { readJson } from "../../service/base/common.ts"
 import { appDir } from "../../service/base/disk/paths.ts"
 import { samplePreviewDurations } from "../../service/samples/preview-durations.ts"

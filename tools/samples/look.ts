@@ -2,7 +2,7 @@
 import { tmpdir } from "node:os"
 import { join, resolve } from "node:path"
 import { parseArgs } from "node:util"
-import type { TimelineScene } from "../../contracts/timeline-index.ts"
+import type { TimelineScene } from "../../contracts/film/timeline-index.ts"
 import { contactSheetFrames } from "../../service/production/review/contact-sheet.ts"
 import { blankSheet, drawCell } from "../../service/production/review/sheet-layout.ts"
 import { decodePng, writePng } from "../../service/render/stills/png.ts"

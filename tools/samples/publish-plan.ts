@@ -106,7 +106,7 @@ const itemLines = ({ no, title, files, video, missing, music }: Plan["items"][nu
   ...(music ? [`  底乐  ${music.id}（${music.license}）`] : []),
 ]
 
-export const planText = ({ target, totals, items, skipped, next }: Plan) =>
+const planText = ({ target, totals, items, skipped, next }: Plan) =>
   [
     `干跑：不联网、不上传。目标 ${target.repository} Release ${target.releaseTag}；视频地址前缀 ${target.videoBase}`,
     ...items.flatMap(itemLines),

@@ -1,7 +1,7 @@
 // Records the narration of one language of a film. The same words give the same bytes, so a seed changes only with them.
 import { copyFile, mkdir, readFile, rename, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { VideoSettings } from "../../contracts/settings.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { probe, readJson, run, writeJson } from "../../service/base/common.ts"
 import { sha256OfFile } from "../../service/base/disk/digest.ts"
 import { configFile } from "../../service/base/disk/paths.ts"

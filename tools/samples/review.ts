@@ -1,7 +1,7 @@
 // Prepares a person's review of the curated films that were built: six frames of the MP4 itself, and a checklist.
 import { copyFile, mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { VideoProject } from "../../contracts/project.ts"
+import type { VideoProject } from "../../contracts/film/project.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
 import { probe, readJson, run, writeJson } from "../../service/base/common.ts"
 import { sha256 } from "../../service/base/disk/digest.ts"

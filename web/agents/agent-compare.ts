@@ -1,17 +1,17 @@
 // When the picture before an agent's change may be compared with the one after it.
-import type { AgentComparison } from "../../contracts/job.ts"
+import type { AgentComparison } from "../../contracts/work/job.ts"
 
 const STORAGE_PREFIX = "sorvane-agent-compare:"
 
 type Work = { id?: string; beforeRef?: Partial<AgentComparison> | null } | null | undefined
 
-export interface ComparingPlayer {
+interface ComparingPlayer {
   readonly comparisonJobId?: string | null
   readonly viewing?: "before" | "after"
   refresh?: () => Promise<unknown>
 }
 
-export interface ComparisonContext {
+interface ComparisonContext {
   jobId?: string
   /** The work page is shown. */
   active?: boolean

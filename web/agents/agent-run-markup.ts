@@ -5,7 +5,7 @@ import { button, words } from "../editor/editor-markup.ts"
 import { currentLocale, t } from "../text/i18n.ts"
 import { agentName, CONNECT_CODES, COPY_CODES, failureText, type RunError, runText } from "./agent-run-text.ts"
 
-export interface PanelState {
+interface PanelState {
   run?: AgentRun | null
   /** How many notes wait for an agent. */
   queued: number

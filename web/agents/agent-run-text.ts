@@ -1,5 +1,5 @@
 // An agent run and its failures in the reader's words.
-import { AGENT_NAMES, type RunFailure } from "../../contracts/agent-run.ts"
+import { AGENT_NAMES, type RunFailure } from "../../contracts/work/agent-run.ts"
 import type { AgentRun } from "../common/workbench-state.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 

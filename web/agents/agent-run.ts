@@ -1,6 +1,6 @@
 // Shows and drives the agent run of the open work. It writes only into its own places in the inspector, so that
 // nothing that is being typed there is disturbed.
-import { agentCandidates, isUsableAgent } from "../../contracts/agent-run.ts"
+import { agentCandidates, isUsableAgent } from "../../contracts/work/agent-run.ts"
 import { copyText } from "../common/clipboard.ts"
 import type { AgentRun } from "../common/workbench-state.ts"
 import type { Note, RouteCall } from "../notes/review-note.ts"
@@ -10,7 +10,7 @@ import { t } from "../text/i18n.ts"
 import { handoffHtml, noteRunHtml, panelHtml } from "./agent-run-markup.ts"
 import { CONNECT_CODES, COPY_CODES, failureText, type RunError } from "./agent-run-text.ts"
 
-export { AGENT_NAMES } from "../../contracts/agent-run.ts"
+export { AGENT_NAMES } from "../../contracts/work/agent-run.ts"
 export { handoffHtml, noteRunHtml, panelHtml } from "./agent-run-markup.ts"
 export { agentName, CONNECT_CODES, FAILURE_CODES, failureText, runText, sceneLabel } from "./agent-run-text.ts"
 

@@ -1,10 +1,11 @@
 // What the screens share that connect an agent.
-import { createAgentSetup } from "../../contracts/agent-setup.ts"
+
 import { NODE_DOWNLOAD_URL } from "../../contracts/app-constants.ts"
+import { createAgentSetup } from "../../contracts/workbench/agent-setup.ts"
 import { desktopBridge } from "../common/desktop-bridge.ts"
 import { t } from "../text/i18n.ts"
 
-export { maskToken } from "../../contracts/agent-setup.ts"
+export { maskToken } from "../../contracts/workbench/agent-setup.ts"
 export { copyText } from "../common/clipboard.ts"
 
 export const { createAgentSetupFragments, createBridgeSetup, projectInstructionSnippet } = createAgentSetup(t)

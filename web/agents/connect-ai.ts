@@ -17,11 +17,10 @@ export {
   providerList,
   providerName,
   readyProviders,
-  type ToolStatus,
 } from "./connect/accounts.ts"
 export { connectAiFetch, readConnectReport }
 
-export interface PickerOptions {
+interface PickerOptions {
   apiFetch?: Transport
   report?: ConnectReport | null
   loadReport?(): Promise<ConnectReport>

@@ -1,6 +1,7 @@
 // Hands the user the text that connects their own agent. No agent's configuration file is ever written.
-import { joinBelow } from "../../contracts/agent-setup.ts"
+
 import { CLI_INSTALL_COMMAND } from "../../contracts/app-constants.ts"
+import { joinBelow } from "../../contracts/workbench/agent-setup.ts"
 import { desktopBridge } from "../common/desktop-bridge.ts"
 import { byId, element, showText, whileDisabled } from "../common/elements.ts"
 import { toast } from "../common/toast.ts"

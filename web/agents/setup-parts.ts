@@ -4,7 +4,7 @@ import type { AgentConfig } from "../common/workbench-state.ts"
 import { formatDate, t } from "../text/i18n.ts"
 import { openNodeDownload } from "./agent-setup.ts"
 
-export type HostSetup = { label?: string; file: string; format: string; content: string; display?: string }
+type HostSetup = { label?: string; file: string; format: string; content: string; display?: string }
 export interface AgentSetup {
   hosts: Record<string, HostSetup>
   instruction: { content: string }

@@ -1,5 +1,5 @@
 // What the files of the assets view share.
-import type { Brand, PresentedAsset } from "../../contracts/library-asset.ts"
+import type { Brand, PresentedAsset } from "../../contracts/workbench/library-asset.ts"
 import type { ApiOptions } from "../common/bridge-fetch.ts"
 
 /** Records of the older store lack most fields. */

@@ -1,5 +1,5 @@
 // Moving an asset to the trash, after the user has seen which works use it.
-import type { AssetUsage } from "../../contracts/library-asset.ts"
+import type { AssetUsage } from "../../contracts/workbench/library-asset.ts"
 import { whileDisabled } from "../common/elements.ts"
 import { escapeHtml } from "../common/markup.ts"
 import type { RouteError } from "../common/page-api.ts"

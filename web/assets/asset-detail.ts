@@ -1,5 +1,5 @@
 // The pane of the selected asset. A field is saved when the focus leaves it.
-import type { AssetUsage } from "../../contracts/library-asset.ts"
+import type { AssetUsage } from "../../contracts/workbench/library-asset.ts"
 import { escapeHtml } from "../common/markup.ts"
 import { formatDate, t } from "../text/i18n.ts"
 import { type AssetContext, type ShownAsset, selectedAsset } from "./asset-context.ts"

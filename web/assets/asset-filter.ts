@@ -1,5 +1,5 @@
 // What an asset is called, and which assets a group, a search and a type leave, in which order.
-import type { AssetUsage } from "../../contracts/library-asset.ts"
+import type { AssetUsage } from "../../contracts/workbench/library-asset.ts"
 import { folderOfGroup, type ShownAsset } from "./asset-context.ts"
 
 export type AssetFilter = { group?: string; query?: string; type?: string; sort?: string }

@@ -1,6 +1,7 @@
 // A request as for HTTP, carried by the desktop window's page bridge.
-import { type BridgeRequest, findRoute, type PageBridge, type Route } from "../../contracts/routes.ts"
+
 import { type Fields, isRecord } from "../../contracts/values.ts"
+import { type BridgeRequest, findRoute, type PageBridge, type Route } from "../../contracts/workbench/routes.ts"
 
 export interface ApiOptions {
   method?: string

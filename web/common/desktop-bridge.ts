@@ -1,4 +1,4 @@
-import type { PageBridge } from "../../contracts/routes.ts"
+import type { PageBridge } from "../../contracts/workbench/routes.ts"
 
 /** Nothing in a plain browser, where the global `api` may be an element of that id. */
 export function desktopBridge(): PageBridge | undefined {

@@ -1,7 +1,8 @@
 // How the page hears of changes: events as they happen, and a poll for those that were lost.
-import { JOB_EVENT_TYPES, type JobEvent } from "../../contracts/job-event-types.ts"
-import type { PageBridge } from "../../contracts/routes.ts"
+
 import { isRecord } from "../../contracts/values.ts"
+import { JOB_EVENT_TYPES, type JobEvent } from "../../contracts/work/job-event-types.ts"
+import type { PageBridge } from "../../contracts/workbench/routes.ts"
 import { desktopBridge } from "./desktop-bridge.ts"
 
 export { JOB_EVENT_TYPES }

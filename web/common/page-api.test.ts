@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { afterEach, test } from "node:test"
-import { routes } from "../../contracts/routes.ts"
+import { routes } from "../../contracts/workbench/routes.ts"
 import { createBridge } from "../../desktop/pages/bridge.ts"
 import { t } from "../text/i18n.ts"
 import { subscribeJobEvents } from "./job-events.ts"

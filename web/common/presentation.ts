@@ -5,7 +5,7 @@ import { thousandths } from "../../contracts/thousandths.ts"
 const ID = /^[a-zA-Z0-9_-]{1,100}$/
 const MAX_AGE_MS = 120_000
 
-export interface Expectation {
+interface Expectation {
   requestId: string
   seconds: number | null
   at: number
@@ -13,7 +13,7 @@ export interface Expectation {
   dispatched?: boolean
 }
 
-export type ReportFields = Record<string, string | number | null | undefined>
+type ReportFields = Record<string, string | number | null | undefined>
 type Sender = (jobId: string, query: string) => unknown
 
 const expectations = new Map<string, Expectation>()

@@ -1,8 +1,9 @@
 // The service's state as the pages take it.
-import type { AgentRun as RunView } from "../../contracts/agent-run.ts"
+
 import type { ChannelCapabilities, ChannelUiRule } from "../../contracts/channel.ts"
-import type { JobRecord, TaskKind } from "../../contracts/job.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
+import type { AgentRun as RunView } from "../../contracts/work/agent-run.ts"
+import type { JobRecord, TaskKind } from "../../contracts/work/job.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 
 /** A record of an earlier version may lack fields. */
 export type AgentRun = Pick<RunView, "id" | "jobId" | "status"> & Partial<RunView>

@@ -1,7 +1,7 @@
 // What the files of the selection editor share: the page's options, the editor's state and each other's operations.
 
-import type { PartialTheme, RangeTheme } from "../../contracts/range-themes.ts"
-import type { BatchRun, ReviewLocation } from "../../contracts/review-note.ts"
+import type { PartialTheme, RangeTheme } from "../../contracts/board/range-themes.ts"
+import type { BatchRun, ReviewLocation } from "../../contracts/notes/review-note.ts"
 import type { NoteDrafts } from "../notes/note-drafts.ts"
 import type { Note, ReviewAnswer, RouteCall } from "../notes/review-note.ts"
 import type { SourceRecord } from "../notes/review-source.ts"

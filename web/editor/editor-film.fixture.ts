@@ -1,4 +1,4 @@
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
 import type { Note } from "../notes/review-note.ts"
 
 /** Scenes of ten seconds at 30 fps, with lines at 0.5–3, 3.5–6 and 6.5–9 s of each, and an outro of two seconds. */

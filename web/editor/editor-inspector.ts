@@ -1,6 +1,6 @@
 // The panel beside the player: what is selected, and the tabs that act on it.
 
-import { frameAt } from "../../contracts/note-time.ts"
+import { frameAt } from "../../contracts/notes/note-time.ts"
 import { markTab, steerTabs } from "../common/tabs.ts"
 import type { Note } from "../notes/review-note.ts"
 import { setText } from "../notes/review-redraw.ts"

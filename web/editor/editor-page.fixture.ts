@@ -1,7 +1,7 @@
 // The selection editor in the real browser, with the least of a work page around it.
 import assert from "node:assert/strict"
 import type { TestContext } from "node:test"
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
 import { openTestPage, type TestRequest } from "../../tools/test-page.ts"
 import type { Note } from "../notes/review-note.ts"
 import type { SelectionEditor } from "./selection-editor.ts"

@@ -9,7 +9,7 @@ import {
   removeRangeTheme,
   resolveRangeThemes,
   setRangeTheme,
-} from "../../contracts/range-themes.ts"
+} from "../../contracts/board/range-themes.ts"
 import { escapeHtml } from "../common/markup.ts"
 import { fpsOf, framesOf, sceneAtFrame, scenesOf } from "../notes/selection-frames.ts"
 import { selectionTimes } from "../notes/selection-text.ts"

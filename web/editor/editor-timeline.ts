@@ -1,6 +1,6 @@
 // The editor's timeline: its tracks, its zoom and the overview of the whole film.
 
-import { stillFrame } from "../../contracts/still-frame.ts"
+import { stillFrame } from "../../contracts/film/still-frame.ts"
 import { clamp } from "../../contracts/values.ts"
 import { fill, fillList, keepingFocus, setText } from "../notes/review-redraw.ts"
 import { type SelectionLike, stackNotes } from "../notes/selection.ts"

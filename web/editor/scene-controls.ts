@@ -1,5 +1,5 @@
 // The markup of one parameter's control. Every label, value and placeholder is escaped.
-import type { ParamSpec } from "../../contracts/scene-code.ts"
+import type { ParamSpec } from "../../contracts/code/scene-code.ts"
 import { escapeHtml } from "../common/markup.ts"
 import { currentLocale, formatNumber, t } from "../text/i18n.ts"
 import { localizedParamSpec } from "../text/param-text.ts"

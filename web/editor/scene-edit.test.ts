@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
 import { editorParams, editSentence, inspectorFields, parseList, setParam, takesTitle } from "./scene-edit.ts"
 import { type EditableScene, type EditableStoryboard, listText } from "./scene-params.ts"
 

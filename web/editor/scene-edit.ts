@@ -1,6 +1,6 @@
 // The inspector's fields for one scene. They write into the storyboard that is being edited and show each change in
 // the player at once; nothing is saved here.
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 import { t } from "../text/i18n.ts"
 import { paramControl } from "./scene-controls.ts"
@@ -22,7 +22,7 @@ export { editorParams, paramControl, parseList, setParam, syncSceneTitle }
 
 type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
-export interface SceneEditing {
+interface SceneEditing {
   specs: WorkParamSpecs
   propsPatch: (sceneId: string, props: Fields) => void
   markEdited: () => void
@@ -131,7 +131,7 @@ function showColour(control: Control, colour?: string): void {
   state?.replaceChildren(colour ?? t("app.workFollowingTheme"))
 }
 
-export interface NarrationEditing {
+interface NarrationEditing {
   draft: EditableStoryboard | null
   index: TimelineIndex | null
   markEdited: () => void

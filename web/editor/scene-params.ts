@@ -1,5 +1,5 @@
 // A scene's parameters in the storyboard that is being edited: found by their dotted keys, read and written.
-import type { ParamSpec } from "../../contracts/scene-code.ts"
+import type { ParamSpec } from "../../contracts/code/scene-code.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 
 export interface EditableScene extends Fields {

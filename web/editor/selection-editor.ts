@@ -1,5 +1,5 @@
 // The work page's editing surface: a timeline under the player and an inspector beside it, around one selection.
-import type { PickRect } from "../../contracts/note-time.ts"
+import type { PickRect } from "../../contracts/notes/note-time.ts"
 import { isFiniteNumber } from "../../contracts/values.ts"
 import { draftsOf } from "../notes/note-drafts.ts"
 import { placedNotes } from "../notes/review-brief.ts"
@@ -20,7 +20,6 @@ import { installEditorKeys } from "./editor-keys.ts"
 import { installRangeThemes } from "./editor-themes.ts"
 import { installTimeline } from "./editor-timeline.ts"
 
-export type { EditorOptions } from "./editor-context.ts"
 export { noteReplyHtml } from "./editor-inspector.ts"
 export { timelineLabel } from "./editor-timeline.ts"
 

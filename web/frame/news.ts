@@ -1,7 +1,8 @@
 // What the page does with news of the service: every state that is read, and every event.
-import type { JobRecord } from "../../contracts/job.ts"
-import type { FocusEvent, JobEvent } from "../../contracts/job-event-types.ts"
-import type { ReviewResponse } from "../../contracts/review-note.ts"
+
+import type { ReviewResponse } from "../../contracts/notes/review-note.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { FocusEvent, JobEvent } from "../../contracts/work/job-event-types.ts"
 import { showAgentRun } from "../agents/agent-host.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"

@@ -1,5 +1,5 @@
 // What a free text says about length and shape, and the prompt that hands a saved brief to the user's own agent.
-import type { OWN_TEXT_RATIOS } from "../../contracts/samples.ts"
+import type { OWN_TEXT_RATIOS } from "../../contracts/workbench/samples.ts"
 import type { Brief } from "../common/workbench-state.ts"
 import { currentLocale, FALLBACK_LOCALE, LOCALES, loadDictionary, t } from "../text/i18n.ts"
 

@@ -1,5 +1,5 @@
 // The road without a model: the user's sentence in a copy of the large-text template.
-import { OWN_TEXT_RATIOS } from "../../contracts/samples.ts"
+import { OWN_TEXT_RATIOS } from "../../contracts/workbench/samples.ts"
 import { t } from "../text/i18n.ts"
 
 export { OWN_TEXT_RATIOS }

@@ -5,7 +5,7 @@ import { formatNumber, t } from "../text/i18n.ts"
 import type { LibraryContext } from "./library-context.ts"
 import { coverFit, placeLabel, prefersStillness, ratioName } from "./sample-labels.ts"
 
-export type HomeReel = { init(): Promise<void>; stop(): void; resume(): void; refresh(): void }
+type HomeReel = { init(): Promise<void>; stop(): void; resume(): void; refresh(): void }
 
 const VISIBLE_SHARE = 0.4
 

@@ -1,5 +1,5 @@
 // The introduction film in the live dialog.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { byId } from "../common/elements.ts"
 import { openLivePlayer, openWaitingDialog, stopLivePlayer } from "../live/live.ts"
 import type { Sample } from "../samples/sample-types.ts"

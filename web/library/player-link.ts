@@ -1,6 +1,7 @@
 // Talking to a preview player's frame. Scene code runs in it too, so what it reports is only ever shown.
-import type { LiveCommand, LiveSessionAnswer } from "../../contracts/live-protocol.ts"
+
 import { type Fields, isRecord } from "../../contracts/values.ts"
+import type { LiveCommand, LiveSessionAnswer } from "../../contracts/workbench/live-protocol.ts"
 
 type Session = Pick<LiveSessionAnswer, "origin" | "opaque">
 

@@ -1,5 +1,5 @@
 // From a sample's number to a work that plays. Everyone who asks for the same one waits for the same request.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { waitForVisible } from "../live/live.ts"
 import { uiSampleLanguage } from "../samples/sample-locale.ts"
 import type { Get, Post } from "../samples/sample-types.ts"

@@ -1,10 +1,10 @@
 // The page's one muted preview. Its box is laid over a cover, never moved into it: a frame that is moved loads again.
-import type { LiveCommand, LiveSessionAnswer } from "../../contracts/live-protocol.ts"
+import type { LiveCommand, LiveSessionAnswer } from "../../contracts/workbench/live-protocol.ts"
 import { byId } from "../common/elements.ts"
 import { commandPlayer, playerReport, playerSandbox } from "./player-link.ts"
 import { createPreparation, type PreparationHost } from "./sample-preparation.ts"
 
-export type PreviewState = "preparing" | "playing" | "error" | "stopped"
+type PreviewState = "preparing" | "playing" | "error" | "stopped"
 
 interface PreviewOptions {
   onState?: (state: PreviewState, detail?: string) => void

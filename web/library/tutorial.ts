@@ -9,7 +9,7 @@ export interface TutorialCallbacks {
   onClose(): Promise<void>
 }
 
-export interface TutorialOperations<Sample, Work, Choice> {
+interface TutorialOperations<Sample, Work, Choice> {
   prepare(no: string): Promise<{ sample: Sample; work: Work }>
   play(work: Work, callbacks: TutorialCallbacks): unknown
   saveSeen(): unknown

@@ -1,6 +1,7 @@
 // Keys pressed in the workbench, and those that the player's page hands over.
-import { keepsKey } from "../../contracts/control-keys.ts"
+
 import { isRecord } from "../../contracts/values.ts"
+import { keepsKey } from "../../contracts/workbench/control-keys.ts"
 import { byId } from "../common/elements.ts"
 import { choosePalette, chooseRate, chooseVoice, RATES } from "./live-controls.ts"
 import { pause, play, seek } from "./live-send.ts"

@@ -1,6 +1,7 @@
 // What the player says about the voice that it plays, or cannot play yet.
-import { REVOICING_ENGINES, requestedEngine } from "../../contracts/speech-engines.ts"
+
 import { type Fields, isRecord } from "../../contracts/values.ts"
+import { REVOICING_ENGINES, requestedEngine } from "../../contracts/workbench/speech-engines.ts"
 import { byId, element, whileDisabled } from "../common/elements.ts"
 import { formatDate, formatNumber, t } from "../text/i18n.ts"
 import { chooseVoice, drawControls } from "./live-controls.ts"

@@ -1,5 +1,5 @@
 // The workbench's side of the live player: one session at a time, in the live dialog or on the work page.
-import type { LiveSessionAnswer } from "../../contracts/live-protocol.ts"
+import type { LiveSessionAnswer } from "../../contracts/workbench/live-protocol.ts"
 import { resetLiveComparison } from "../agents/agent-compare.ts"
 import { byId } from "../common/elements.ts"
 import { formatDuration, t } from "../text/i18n.ts"

@@ -1,5 +1,5 @@
 // The shipped samples, one after another, in the live dialog.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { byId } from "../common/elements.ts"
 import { browserLanguageUrl, languageItems, localizeSample, uiSampleLanguage } from "../samples/sample-locale.ts"
 import type { Get, Post, Sample } from "../samples/sample-types.ts"
@@ -19,7 +19,7 @@ export {
   showSamplePrompt,
 } from "./live-sample-sections.ts"
 
-export interface ReelOptions {
+interface ReelOptions {
   api: Get
   post: Post
   toast(message: string): void

@@ -1,5 +1,5 @@
 // A newer picture, an earlier one or newly made narration, taken without loading the player's page again.
-import type { LiveSessionAnswer } from "../../contracts/live-protocol.ts"
+import type { LiveSessionAnswer } from "../../contracts/workbench/live-protocol.ts"
 import { t } from "../text/i18n.ts"
 import { drawControls } from "./live-controls.ts"
 import { rebuildScrubber, showStatus } from "./live-frame.ts"

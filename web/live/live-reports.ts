@@ -1,10 +1,11 @@
 // What the player says. Scene code shares its page and can say the same, so every value is checked and only shown: it may
 // lead to a place in the film, and never saves, sends or starts anything.
-import type { LiveCommand, LivePosition, LiveReport } from "../../contracts/live-protocol.ts"
-import type { PickRect } from "../../contracts/note-time.ts"
-import { PLAYER_KEYS } from "../../contracts/player-keys.ts"
+
+import type { PickRect } from "../../contracts/notes/note-time.ts"
 import { plainLine } from "../../contracts/quotation.ts"
 import { isRecord } from "../../contracts/values.ts"
+import type { LiveCommand, LivePosition, LiveReport } from "../../contracts/workbench/live-protocol.ts"
+import { PLAYER_KEYS } from "../../contracts/workbench/player-keys.ts"
 import { byId } from "../common/elements.ts"
 import { t } from "../text/i18n.ts"
 import { dropSavedLook } from "./live-controls.ts"

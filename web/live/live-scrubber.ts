@@ -1,9 +1,9 @@
 // The seek bar of the live dialog. What the user asked for stays ahead of reports that are still on their way.
-import type { LiveSegment } from "../../contracts/live-protocol.ts"
+import type { LiveSegment } from "../../contracts/workbench/live-protocol.ts"
 import { element } from "../common/elements.ts"
 import { t } from "../text/i18n.ts"
 
-export interface ScrubberOptions {
+interface ScrubberOptions {
   duration: number
   fps: number
   segments?: LiveSegment[]

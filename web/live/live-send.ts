@@ -1,6 +1,7 @@
 // Commands to the player. Those that come before it listens are kept.
-import type { LiveCommand } from "../../contracts/live-protocol.ts"
+
 import { type Fields, isRecord } from "../../contracts/values.ts"
+import type { LiveCommand } from "../../contracts/workbench/live-protocol.ts"
 import { remember } from "./live-memory.ts"
 import { trackSeek } from "./live-presentation.ts"
 import { heldSeconds } from "./live-state.ts"

@@ -1,6 +1,7 @@
 // Small questions about a session that several of its parts ask.
-import type { LiveSessionAnswer } from "../../contracts/live-protocol.ts"
-import { stillFrame } from "../../contracts/still-frame.ts"
+
+import { stillFrame } from "../../contracts/film/still-frame.ts"
+import type { LiveSessionAnswer } from "../../contracts/workbench/live-protocol.ts"
 import type { LiveChoice, LiveHost } from "./live-types.ts"
 
 export const OWN_COLOURS = "original"

@@ -1,4 +1,5 @@
-import type { JobRecord } from "../../contracts/job.ts"
+import type { PickRect } from "../../contracts/notes/note-time.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import type {
   LiveCommand,
   LiveNote,
@@ -8,8 +9,7 @@ import type {
   LiveTheme,
   PropsPatch,
   SceneThemeRanges,
-} from "../../contracts/live-protocol.ts"
-import type { PickRect } from "../../contracts/note-time.ts"
+} from "../../contracts/workbench/live-protocol.ts"
 import type * as presentation from "../common/presentation.ts"
 import type { HowMade, Recipe, Sample, SamplePrompt } from "../samples/sample-types.ts"
 import type { Scrubber } from "./live-scrubber.ts"
@@ -123,7 +123,7 @@ export interface Reload {
 }
 
 /** What was asked for before the player could listen. */
-export interface PendingCommands {
+interface PendingCommands {
   props: Map<string, PropsPatch["props"]>
   rect?: LiveCommand["rect"]
   loopSelection?: LiveCommand["loopSelection"]

@@ -5,7 +5,7 @@ import { browserStore, forgetStored, readStored, type Store, tabStore, writeStor
 import type { SceneAnchor, Selection } from "./selection.ts"
 
 /** `place` is what a new note is about, and `status` the one that was chosen for an existing note. */
-export type NoteDraft = { text: string; status?: string; place?: Selection; anchor?: SceneAnchor }
+type NoteDraft = { text: string; status?: string; place?: Selection; anchor?: SceneAnchor }
 export type NoteDrafts = ReturnType<typeof draftsOf>
 
 /** The page's own record counts: where the browser's storage is closed or full, the drafts live as long as the page. */

@@ -1,6 +1,6 @@
 // Hands several open notes to an agent at once: to its tool in the user's project, or as a text to paste.
-import { isForAgents } from "../../contracts/note-origin.ts"
-import type { AgentTool, BatchResult, BatchRun, Review } from "../../contracts/review-note.ts"
+import { isForAgents } from "../../contracts/notes/note-origin.ts"
+import type { AgentTool, BatchResult, BatchRun, Review } from "../../contracts/notes/review-note.ts"
 import { escapeHtml } from "../common/markup.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import type { Note, RouteCall } from "./review-note.ts"
@@ -18,7 +18,7 @@ export function batchProvider(value?: unknown): AgentTool {
   return Object.hasOwn(BATCH_PROVIDERS, tool) ? (tool as AgentTool) : "codex"
 }
 
-export interface ReviewBatchOptions {
+interface ReviewBatchOptions {
   jobId(): string
   notes(): readonly Note[]
   canRun(): boolean

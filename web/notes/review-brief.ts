@@ -1,9 +1,9 @@
 // Notes in words: for the user's agent, and for a list.
 
-import { isForAgents, notesForAgents } from "../../contracts/note-origin.ts"
-import { PENDING_STATUSES } from "../../contracts/note-status.ts"
-import { noteSeconds, placedNote } from "../../contracts/note-time.ts"
-import type { ReviewLocation } from "../../contracts/review-note.ts"
+import { isForAgents, notesForAgents } from "../../contracts/notes/note-origin.ts"
+import { PENDING_STATUSES } from "../../contracts/notes/note-status.ts"
+import { noteSeconds, placedNote } from "../../contracts/notes/note-time.ts"
+import type { ReviewLocation } from "../../contracts/notes/review-note.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { kindLabel, statusLabel } from "./review-labels.ts"
 import type { Note } from "./review-note.ts"

@@ -1,5 +1,5 @@
 // Annotating with the on-frame note tool: the pinned time, the rectangle and the form.
-import type { PickRect } from "../../contracts/note-time.ts"
+import type { PickRect } from "../../contracts/notes/note-time.ts"
 import { t } from "../text/i18n.ts"
 import { draftsOf } from "./note-drafts.ts"
 import { createOverlay, type ReviewPlayer } from "./review-overlay.ts"

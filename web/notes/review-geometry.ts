@@ -1,9 +1,9 @@
 // Where a picture lies in its player element, and rectangles on it.
-import type { PickRect } from "../../contracts/note-time.ts"
+import type { PickRect } from "../../contracts/notes/note-time.ts"
 import { clamp } from "../../contracts/values.ts"
 
 export type Point = { x: number; y: number }
-export type Box = { left: number; top: number; width: number; height: number }
+type Box = { left: number; top: number; width: number; height: number }
 
 const SMALLEST_SIDE = 0.01
 

@@ -1,4 +1,4 @@
-import { originName } from "../../contracts/note-origin.ts"
+import { originName } from "../../contracts/notes/note-origin.ts"
 import { quotable } from "../../contracts/quotation.ts"
 import { escapeHtml } from "../common/markup.ts"
 import { t } from "../text/i18n.ts"

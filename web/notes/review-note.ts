@@ -1,6 +1,6 @@
 // Notes as a page takes them: it relies on no field that an older or a foreign note may lack.
 
-import type { ReviewNote, ReviewResponse } from "../../contracts/review-note.ts"
+import type { ReviewNote, ReviewResponse } from "../../contracts/notes/review-note.ts"
 import type { ApiOptions } from "../common/bridge-fetch.ts"
 
 export type Note = Pick<ReviewNote, "id" | "note" | "status"> & Partial<ReviewNote>

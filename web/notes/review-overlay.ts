@@ -1,5 +1,5 @@
 // The layer over a player on which a rectangle is drawn or a note's rectangle is shown.
-import type { PickRect } from "../../contracts/note-time.ts"
+import type { PickRect } from "../../contracts/notes/note-time.ts"
 import { contentBox, normalizeRect, type Point, rectPixels } from "./review-geometry.ts"
 import { capturePointer, showLine } from "./review-redraw.ts"
 

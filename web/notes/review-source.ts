@@ -1,7 +1,7 @@
 // Hand-offs for works whose picture comes from the user's own files, and what the user is told of the open notes file.
 
-import type { PickRect } from "../../contracts/note-time.ts"
-import { type ReviewLocation, UNFINISHED } from "../../contracts/review-note.ts"
+import type { PickRect } from "../../contracts/notes/note-time.ts"
+import { type ReviewLocation, UNFINISHED } from "../../contracts/notes/review-note.ts"
 import { t } from "../text/i18n.ts"
 import { showLine } from "./review-redraw.ts"
 

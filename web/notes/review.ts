@@ -1,5 +1,5 @@
 // The on-frame note tool: pause, draw a rectangle, write a sentence. It works over any player element.
-import type { ReviewLocation } from "../../contracts/review-note.ts"
+import type { ReviewLocation } from "../../contracts/notes/review-note.ts"
 import { t } from "../text/i18n.ts"
 import { agentBrief, isWaiting, noteSummary } from "./review-brief.ts"
 import { createComposer, type ReviewedWork } from "./review-composer.ts"
@@ -17,7 +17,7 @@ import {
 import { type FilmIndex, fpsOf } from "./selection-frames.ts"
 import { frameAt, frameCenter } from "./timeline-strip.ts"
 
-export { PENDING_STATUSES } from "../../contracts/note-status.ts"
+export { PENDING_STATUSES } from "../../contracts/notes/note-status.ts"
 export { agentBrief, noteSummary } from "./review-brief.ts"
 export { contentBox, normalizeRect, rectPixels } from "./review-geometry.ts"
 export { KINDS, kindLabel, STATUS_LABELS, statusLabel } from "./review-labels.ts"
@@ -206,5 +206,3 @@ export function createReviewer({ video, overlay, form, list, panel, api, copy, o
     },
   }
 }
-
-export type Reviewer = ReturnType<typeof createReviewer>

@@ -1,13 +1,13 @@
 // A film on its frame grid. A span is half-open, and a point is the one frame that it starts.
 
-import type { PickRect } from "../../contracts/note-time.ts"
-import { NOTE_SCOPES, type NoteScope } from "../../contracts/review-note.ts"
-import type { TimelineIndex, TimelineScene, TimelineSentence } from "../../contracts/timeline-index.ts"
+import type { TimelineIndex, TimelineScene, TimelineSentence } from "../../contracts/film/timeline-index.ts"
+import type { PickRect } from "../../contracts/notes/note-time.ts"
+import { NOTE_SCOPES, type NoteScope } from "../../contracts/notes/review-note.ts"
 import { clamp, isFiniteNumber } from "../../contracts/values.ts"
 import type { SourceRecord } from "./review-source.ts"
 
 export const SCOPES = NOTE_SCOPES
-export type Scope = NoteScope
+type Scope = NoteScope
 
 /** Whole-film seconds on frame boundaries. */
 export type Selection = {

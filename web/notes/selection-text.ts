@@ -1,8 +1,9 @@
 // A selection in words for the user, and as the package that the user hands to an agent.
-import { notesForAgents } from "../../contracts/note-origin.ts"
-import type { NoteOrigin } from "../../contracts/review-note.ts"
+
+import type { TimelineScene } from "../../contracts/film/timeline-index.ts"
+import { notesForAgents } from "../../contracts/notes/note-origin.ts"
+import type { NoteOrigin } from "../../contracts/notes/review-note.ts"
 import { thousandths } from "../../contracts/thousandths.ts"
-import type { TimelineScene } from "../../contracts/timeline-index.ts"
 import { formatList, formatNumber, t } from "../text/i18n.ts"
 import {
   externalRemotionLocation,

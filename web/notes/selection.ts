@@ -1,5 +1,5 @@
 // The one frame-exact description of a stretch of a work, shared by the timeline, the notes and every hand-off.
-import { frameAt, type PickRect } from "../../contracts/note-time.ts"
+import { frameAt, type PickRect } from "../../contracts/notes/note-time.ts"
 import { plainLine } from "../../contracts/quotation.ts"
 import { isFiniteNumber, isRecord } from "../../contracts/values.ts"
 import {
@@ -18,7 +18,7 @@ import {
   type Timed,
 } from "./selection-frames.ts"
 
-export type { FilmIndex, Scope, Selection } from "./selection-frames.ts"
+export type { Selection } from "./selection-frames.ts"
 export {
   alignTime,
   durationOf,

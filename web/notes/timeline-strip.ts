@@ -1,10 +1,11 @@
 // Stepping through a film by frame, second, sentence and scene.
-import { frameAt } from "../../contracts/note-time.ts"
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
+import { frameAt } from "../../contracts/notes/note-time.ts"
 import { clamp } from "../../contracts/values.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 
-export { frameAt, noteSeconds } from "../../contracts/note-time.ts"
+export { frameAt, noteSeconds } from "../../contracts/notes/note-time.ts"
 
 export type Step =
   | { type: "frame"; delta: number }
@@ -12,7 +13,7 @@ export type Step =
   | { type: "sentence"; dir: number }
   | { type: "scene"; dir: number }
   | { type: "time"; seconds: number }
-export type KeyAction = Step | { type: "goto" } | { type: "annotate" } | { type: "escape" }
+type KeyAction = Step | { type: "goto" } | { type: "annotate" } | { type: "escape" }
 
 type Index = Pick<TimelineIndex, "fps" | "totalFrames" | "scenes" | "outro">
 type Key = Partial<Pick<KeyboardEvent, "key" | "code" | "shiftKey" | "metaKey" | "ctrlKey" | "altKey">>

@@ -15,7 +15,7 @@ import {
 
 export { externalCompositionLabel, externalInspectionModel }
 
-export interface ExternalImportOptions {
+interface ExternalImportOptions {
   post(path: string, body: unknown): Promise<any>
   canLeave(): boolean | Promise<boolean>
   onOpen(jobId: string): unknown

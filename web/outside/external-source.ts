@@ -1,5 +1,5 @@
 // Where a work that was opened from an outside folder comes from, and the button that copies it into the workspace.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { knownLine, localizedError } from "../text/error-sentence.ts"
 import { t } from "../text/i18n.ts"
 
@@ -46,7 +46,7 @@ export function refreshWarningText({ refreshWarning: warning }: Work): string {
   return t("app.externalRebuildFailed", { message: warning.message?.replace(/^.*/, said) })
 }
 
-export interface SourceControlOptions {
+interface SourceControlOptions {
   post(path: string, body: unknown): Promise<any>
   /** With the record of the copy. */
   onOpen(job: JobRecord): unknown

@@ -6,7 +6,7 @@ import { scheduleEventRefresh } from "../refresh.ts"
 import { askInPage } from "../session/leave-question.ts"
 import { showInAddress } from "../views.ts"
 import { externalSourceControls } from "./external-source.ts"
-import { createHtmlPreview, type HtmlPreview } from "./html-preview.ts"
+import { createHtmlPreview, type HtmlPreview } from "./html/html-preview.ts"
 
 export let htmlPreview: HtmlPreview | undefined
 

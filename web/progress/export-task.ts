@@ -1,5 +1,5 @@
 // Whether a work is being exported, and what is said when the file is there.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { formatDuration, joinSentences, t } from "../text/i18n.ts"
 
 type Work = Partial<JobRecord>

@@ -1,11 +1,11 @@
 // The four steps of a new video. They follow the record alone: writing may rightly take minutes, so no timer moves them.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { element } from "../common/elements.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 
 type Work = Partial<JobRecord> | null | undefined
 type Options = { queued?: boolean; working?: boolean }
-export type MakingState = { current: number; drafting: boolean; etaSeconds: number | null }
+type MakingState = { current: number; drafting: boolean; etaSeconds: number | null }
 
 const STEPS = [
   { key: "status.makingUnderstand", phases: ["extract"], stages: ["extracting"] },

@@ -1,5 +1,5 @@
 // What can be done with an exported film.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { byId } from "../common/elements.ts"
 import { formatDuration, t } from "../text/i18n.ts"
 import { type ExportState, revealLabel } from "./export-task.ts"

@@ -1,11 +1,11 @@
 // The dialog for a draft that takes longer than expected: it counts down to the end of the attempt, or ends it now.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { byId } from "../common/elements.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 
 type Work = Partial<JobRecord> & { id: string }
 
-export interface StoryboardWaitHost {
+interface StoryboardWaitHost {
   works(): readonly Work[]
   post(url: string, body: object): Promise<unknown>
   refresh(): Promise<unknown>

@@ -1,7 +1,7 @@
 // Which cards the task dock shows: a function of the state, the time and a small memory.
 
-import type { JobRecord } from "../../contracts/job.ts"
-import type { FocusPlace } from "../../contracts/job-event-types.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { FocusPlace } from "../../contracts/work/job-event-types.ts"
 import { failureText, runText } from "../agents/agent-run-text.ts"
 import type { AgentRun } from "../common/workbench-state.ts"
 import { t } from "../text/i18n.ts"
@@ -27,7 +27,7 @@ export interface TaskCard {
   at: number
 }
 
-export interface DockMemory {
+interface DockMemory {
   /** The work on the work page, which shows its status itself. */
   projectJobId?: string | null
   dismissed?: Set<string>

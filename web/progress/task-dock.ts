@@ -50,15 +50,13 @@ export function taskDockHtml(cards: readonly TaskCard[], { expanded = true, hist
   return `${controls && `<div class="row">${controls}</div>`}${listed.map(cardHtml).join("")}`
 }
 
-export interface TaskDockOptions {
+interface TaskDockOptions {
   document?: Document
   projectJobId(): string | null | undefined
   onOpen(card: TaskCard): unknown
   onRetry(card: TaskCard): unknown
   narrow?(): boolean
 }
-
-export type TaskDock = ReturnType<typeof createTaskDock>
 
 export function createTaskDock({ document = globalThis.document, ...options }: TaskDockOptions) {
   const root = Object.assign(document.createElement("aside"), { className: "task-dock", hidden: true })

@@ -1,6 +1,7 @@
 // Starting an export and telling of its end. An export is advised on, never refused.
-import type { VideoSettings } from "../../contracts/settings.ts"
-import { workKind } from "../../contracts/work-kind.ts"
+
+import { workKind } from "../../contracts/work/work-kind.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { byId, showText } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { report, toast } from "../common/toast.ts"

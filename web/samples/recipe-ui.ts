@@ -1,5 +1,5 @@
 // What a sample's recipe is for, and how cards and the live dialog show it.
-import { RECIPE_SCENARIOS } from "../../contracts/samples.ts"
+import { RECIPE_SCENARIOS } from "../../contracts/workbench/samples.ts"
 import { formatNumber, t } from "../text/i18n.ts"
 import { escapeRecipeHTML, renderRecipeMarkdown } from "./recipe-markdown.ts"
 import type { Recipe, Sample } from "./sample-types.ts"

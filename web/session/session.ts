@@ -1,8 +1,9 @@
 // The open work as one thing: all that the page knows of it, from its opening until it is left.
-import type { JobRecord } from "../../contracts/job.ts"
-import type { EditChoice, EditConflict } from "../../contracts/merge-edits.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+
+import type { EditChoice, EditConflict } from "../../contracts/board/merge-edits.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import type { EditableStoryboard, WorkParamSpecs } from "../editor/scene-params.ts"
 import type { SelectionEditor } from "../editor/selection-editor.ts"
 import type { LivePlayerHandle } from "../live/live-types.ts"

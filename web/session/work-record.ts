@@ -1,5 +1,5 @@
 // What the work page asks of a work's record.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { page } from "../page.ts"
 
 type Work = Partial<JobRecord>

@@ -1,6 +1,6 @@
 // What can be added to this computer. Nothing is installed or removed without a second press.
 import { foreignWords } from "../../contracts/foreign-words.ts"
-import type { CapabilityEntry, InstallState, NextStep } from "../../contracts/optional-capabilities.ts"
+import type { CapabilityEntry, InstallState, NextStep } from "../../contracts/workbench/optional-capabilities.ts"
 import { byId, element } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"

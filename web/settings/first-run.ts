@@ -10,7 +10,7 @@ import type { LlmPreset } from "./llm-preset.ts"
 
 export { createSetupState, setupChoices, transition, voiceOptions, voiceTiers } from "./first-run/setup-choices.ts"
 
-export interface FirstRunOptions {
+interface FirstRunOptions {
   onExit?(status: "completed" | "deferred", open: string): void
   /** Inside the workbench page, which the shell must then not load again. */
   inline?: boolean

@@ -1,7 +1,8 @@
 // What the settings have to offer, and what the next video begins with. Read at the start.
-import type { CapabilityEntry } from "../../contracts/optional-capabilities.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
+
 import type { Fields } from "../../contracts/values.ts"
+import type { CapabilityEntry } from "../../contracts/workbench/optional-capabilities.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import type { AccountPicker, ConnectReport } from "../agents/connect-ai.ts"
 import type { LlmPreset } from "./llm-preset.ts"
 

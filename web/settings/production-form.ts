@@ -1,6 +1,6 @@
 // The production settings: one form, drawn for the next video and for the open work.
-import { isSameValue } from "../../contracts/merge-edits.ts"
-import type { VideoSettings } from "../../contracts/settings.ts"
+import { isSameValue } from "../../contracts/board/merge-edits.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { byId, whileDisabled } from "../common/elements.ts"
 import { api, jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"

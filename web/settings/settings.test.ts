@@ -2,7 +2,7 @@
 import assert from "node:assert/strict"
 import { after, before, test } from "node:test"
 import { CHANNEL_CAPABILITIES } from "../../contracts/channel.ts"
-import { speechEngineIds } from "../../contracts/speech-engines.ts"
+import { speechEngineIds } from "../../contracts/workbench/speech-engines.ts"
 import { SMALL } from "../../service/agents/mcp/agent.fixture.ts"
 import { compiledWork, installStandIns, until } from "../../service/agents/runs/stand-in.fixture.ts"
 import { scratchWorkspace } from "../../service/api/http/server.fixture.ts"

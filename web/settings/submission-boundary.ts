@@ -1,5 +1,5 @@
 // Says, before a video is started, where its content will go. Computed from the form alone, without a request.
-import { type BoundarySettings, boundaryStages, type StageRule } from "../../contracts/submission-boundary.ts"
+import { type BoundarySettings, boundaryStages, type StageRule } from "../../contracts/work/submission-boundary.ts"
 import { byId, element, showText, whileDisabled } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"

@@ -1,6 +1,11 @@
 // The speech engine and its voices in a settings form.
-import type { VideoSettings } from "../../contracts/settings.ts"
-import { isLocalEngine, isSpeechEngine, type SpeechEngineId, speechEngines } from "../../contracts/speech-engines.ts"
+import type { VideoSettings } from "../../contracts/workbench/settings.ts"
+import {
+  isLocalEngine,
+  isSpeechEngine,
+  type SpeechEngineId,
+  speechEngines,
+} from "../../contracts/workbench/speech-engines.ts"
 import { showText } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { catalogVoiceLabel, catalogVoiceLanguage } from "../text/catalog-text.ts"

@@ -1,7 +1,7 @@
 // One sentence in the reader's language for a failure, chosen by its code. The service's own text is never shown.
 import { findingKeys, foreignWords } from "../../contracts/foreign-words.ts"
-import { isSpeechEngine, type SpeechEngineId } from "../../contracts/speech-engines.ts"
 import { type Fields, fieldsOf } from "../../contracts/values.ts"
+import { isSpeechEngine, type SpeechEngineId } from "../../contracts/workbench/speech-engines.ts"
 import { catalogChannelError, catalogText } from "./catalog-text.ts"
 import { currentLocale, sourceTexts, t } from "./i18n.ts"
 

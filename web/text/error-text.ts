@@ -1,6 +1,7 @@
 // What the page says of failures and stages.
-import type { ErrorDetail, JobRecord } from "../../contracts/job.ts"
+
 import { type Fields, fieldsOf } from "../../contracts/values.ts"
+import type { ErrorDetail, JobRecord } from "../../contracts/work/job.ts"
 import { environmentFailure } from "./environment-errors.ts"
 import { localizedError, rawText } from "./error-sentence.ts"
 import { formatNumber, t } from "./i18n.ts"

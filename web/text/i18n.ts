@@ -5,7 +5,8 @@ import manifest from "../locales/index.json" with { type: "json" }
 import { type Dictionary, loadDictionary } from "./dictionaries.ts"
 
 export { loadDictionary }
-export type DictionarySet = Record<string, Dictionary>
+
+type DictionarySet = Record<string, Dictionary>
 export type TextParams = Record<string, unknown>
 
 export const LOCALES: readonly string[] = Object.freeze(manifest.locales.map(({ code }) => code))

@@ -1,5 +1,5 @@
 // The labels and help of a scene's parameters in the page's language. Values are the author's and stay as they are.
-import type { ParamSpec } from "../../contracts/scene-code.ts"
+import type { ParamSpec } from "../../contracts/code/scene-code.ts"
 import sourceTexts from "../param-source.json" with { type: "json" }
 import { currentLocale, t } from "./i18n.ts"
 

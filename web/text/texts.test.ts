@@ -1,9 +1,9 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { feedbackUrl } from "../../contracts/feedback-url.ts"
 import { foreignWords } from "../../contracts/foreign-words.ts"
-import { sourceCatalog } from "../../tools/catalog-texts.ts"
-import { departures, type Texts } from "../../tools/check-texts.ts"
+import { feedbackUrl } from "../../contracts/workbench/feedback-url.ts"
+import { departures, type Texts } from "../../tools/checks/check-texts.ts"
+import { sourceCatalog } from "../../tools/generate/catalog-texts.ts"
 import {
   environmentError,
   localizedError,

@@ -1,18 +1,18 @@
 // How a work's state reads, the same in its header, in the sidebar and in the task dock.
-import type { JobRecord } from "../../contracts/job.ts"
-import { workKind } from "../../contracts/work-kind.ts"
-import { workInterruptionLabels } from "../../contracts/work-status.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
+import { workKind } from "../../contracts/work/work-kind.ts"
+import { workInterruptionLabels } from "../../contracts/work/work-status.ts"
 import { canTryAgain, localizedStage } from "./error-text.ts"
 import { formatNumber, t } from "./i18n.ts"
 
-export { isStoryboardValidationFailure } from "../../contracts/environment-errors.ts"
+export { isStoryboardValidationFailure } from "../../contracts/work/environment-errors.ts"
 export const { INTERRUPTED_WORK_LABEL, CONNECTION_INTERRUPTED_NOTE, RESTART_WORK_LABEL } = workInterruptionLabels(t)
 
 type Work = Partial<JobRecord>
-export type WorkState = "queued" | "running" | "failed" | "cancelled" | "awaiting-agent" | "ready" | "idle"
-export type WorkStatus = { state: WorkState; label: string; terminal: boolean; working: boolean }
+type WorkState = "queued" | "running" | "failed" | "cancelled" | "awaiting-agent" | "ready" | "idle"
+type WorkStatus = { state: WorkState; label: string; terminal: boolean; working: boolean }
 
-export interface StatusOptions {
+interface StatusOptions {
   notes?: readonly { status?: string }[]
   queued?: boolean
   task?: { running?: boolean }
@@ -97,7 +97,7 @@ function statusMark(state: WorkState): string {
   return t(state === "queued" ? "app.sidebarQueued" : "app.sidebarWorking")
 }
 
-export interface CardOptions extends StatusOptions {
+interface CardOptions extends StatusOptions {
   document: Document
   title: string
   active?: boolean

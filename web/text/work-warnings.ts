@@ -3,7 +3,7 @@ import type { Fields } from "../../contracts/values.ts"
 import { localizedError } from "./error-text.ts"
 import { currentLocale, SOURCE_LOCALE, t } from "./i18n.ts"
 
-export type WorkWarning = {
+type WorkWarning = {
   code?: unknown
   sceneId?: unknown
   path?: unknown

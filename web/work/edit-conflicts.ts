@@ -1,5 +1,5 @@
 // Where the user and somebody else have changed the same thing, both are shown, and the user says which one stays.
-import { type EditChoice, type EditConflict, isSameValue } from "../../contracts/merge-edits.ts"
+import { type EditChoice, type EditConflict, isSameValue } from "../../contracts/board/merge-edits.ts"
 import { byId, element } from "../common/elements.ts"
 import type { WorkSession } from "../session/session.ts"
 import { t } from "../text/i18n.ts"

@@ -1,6 +1,6 @@
 // What the work page offers its timeline and inspector.
 
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
 import { agentPanel } from "../agents/agent-host.ts"
 import { copyText } from "../agents/agent-setup.ts"
 import { assetPicker } from "../assets/assets-host.ts"

@@ -1,5 +1,5 @@
 // What the work page does with the open work's fresh record: new narration, a new picture, or only a new status.
-import type { JobRecord } from "../../contracts/job.ts"
+import type { JobRecord } from "../../contracts/work/job.ts"
 import { report, toast } from "../common/toast.ts"
 import { page } from "../page.ts"
 import { exportLanded } from "../progress/export-task.ts"

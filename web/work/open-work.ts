@@ -1,6 +1,6 @@
 // The one way to open a work, and to close it. Openings overlap freely: the latest wins.
 
-import { workKind } from "../../contracts/work-kind.ts"
+import { workKind } from "../../contracts/work/work-kind.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"

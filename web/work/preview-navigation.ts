@@ -1,5 +1,5 @@
 // A change never takes the page away from somebody who is typing: it is offered in a notice instead.
-import type { FocusEvent } from "../../contracts/job-event-types.ts"
+import type { FocusEvent } from "../../contracts/work/job-event-types.ts"
 import { t } from "../text/i18n.ts"
 
 const NOTICE_MS = 120_000
@@ -23,7 +23,7 @@ export function automaticNavigationBlocked({
   return (field.value ?? field.textContent)?.trim() !== ""
 }
 
-export interface PreviewNoticeOptions {
+interface PreviewNoticeOptions {
   onOpen: (jobId: string, focus: Focus) => unknown
   doc?: Document
   getHost?: () => HTMLElement | null | undefined

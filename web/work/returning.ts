@@ -1,6 +1,6 @@
 // Returning to the changed second: what the page does with a request to open a work there.
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
-import { workKind } from "../../contracts/work-kind.ts"
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
+import { workKind } from "../../contracts/work/work-kind.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"
 import { expectPresentation, pendingPresentation, supersedePresentation } from "../common/presentation.ts"

@@ -1,6 +1,6 @@
 // After a save the page goes on from what is stored, which may hold changes of others. What the user is typing, and the
 // fields that write into the draft, stay as they are.
-import { isSameValue, mergeEdits } from "../../contracts/merge-edits.ts"
+import { isSameValue, mergeEdits } from "../../contracts/board/merge-edits.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 import type { EditableStoryboard } from "../editor/scene-params.ts"
 import type { EditState, WorkSession } from "../session/session.ts"

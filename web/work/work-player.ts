@@ -1,8 +1,8 @@
 // The player inside the work page, and what the page does with its reports.
 
-import type { LiveTheme } from "../../contracts/live-protocol.ts"
-import { resolveRangeThemes } from "../../contracts/range-themes.ts"
-import { workKind } from "../../contracts/work-kind.ts"
+import { resolveRangeThemes } from "../../contracts/board/range-themes.ts"
+import { workKind } from "../../contracts/work/work-kind.ts"
+import type { LiveTheme } from "../../contracts/workbench/live-protocol.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost } from "../common/page-api.ts"
 import * as presentation from "../common/presentation.ts"

@@ -1,7 +1,8 @@
 // The timeline and the inspector of the open work: loading them, and the page's keys.
-import { keepsKey } from "../../contracts/control-keys.ts"
-import type { TimelineIndex } from "../../contracts/timeline-index.ts"
-import { workKind } from "../../contracts/work-kind.ts"
+
+import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
+import { workKind } from "../../contracts/work/work-kind.ts"
+import { keepsKey } from "../../contracts/workbench/control-keys.ts"
 import { agentPanel } from "../agents/agent-host.ts"
 import { byId } from "../common/elements.ts"
 import { api } from "../common/page-api.ts"

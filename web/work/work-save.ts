@@ -1,6 +1,6 @@
 // The one path by which edits are written back and the picture is brought up to date.
 
-import { type EditChoice, isSameValue } from "../../contracts/merge-edits.ts"
+import { type EditChoice, isSameValue } from "../../contracts/board/merge-edits.ts"
 import { byId } from "../common/elements.ts"
 import { jsonPost, type RouteError } from "../common/page-api.ts"
 import { toast } from "../common/toast.ts"

@@ -13,7 +13,7 @@ import type { UpdateClient } from "../types.ts"
 
 type Release = { version: string; file: string; size: number; sha512: string }
 
-export interface UpdateClientOptions {
+interface UpdateClientOptions {
   feed: string
   allowRequest(url: string): boolean
   /** Where downloads are kept. */

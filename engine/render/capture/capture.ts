@@ -1,4 +1,4 @@
-import type { OpenFilmPage } from "../film-page.ts"
+import type { OpenFilmPage } from "../drawing/film-page.ts"
 import type { RenderBrowser, RenderPage } from "../types.ts"
 
 export type Size = { width: number; height: number }
@@ -46,7 +46,7 @@ export type Way = {
 }
 
 /** The fast way cannot draw this film here; the sure one can. */
-export type Unfit = Error & { unfit: true }
+type Unfit = Error & { unfit: true }
 
 export function unfit(why: string): Unfit {
   return Object.assign(new Error(why), { unfit: true as const })

@@ -8,7 +8,7 @@ const FAR = 48
 /** Right scenes have none or one such block, wrong ones hundreds. */
 export const LIKE = 8
 
-export type RawPicture = { pixels: Uint8Array; order: "BGR" | "RGB" }
+type RawPicture = { pixels: Uint8Array; order: "BGR" | "RGB" }
 
 /** The number of blocks whose mean colour is far off. Softer edges cancel out, missing or misplaced things do not. */
 export async function differingBlocks(

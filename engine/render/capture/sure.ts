@@ -4,7 +4,7 @@ import type { PageWay, PictureForm, Way } from "./capture.ts"
 /** What waits in a page for its next frame gets one after so many milliseconds. */
 const FRAME_INTERVAL = 10
 
-export type SureOptions = {
+type SureOptions = {
   browser: RenderBrowser
   /** Opens a further browser of the same session that draws when it is told to. */
   open(): Promise<RenderBrowser>

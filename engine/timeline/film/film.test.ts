@@ -6,8 +6,8 @@ import { join } from "node:path"
 import { after, before, test } from "node:test"
 import { build } from "esbuild"
 import { decode } from "fast-png"
-import { openBrowser } from "../../render/browser.ts"
-import { type OpenFilmPage, openFilmPage } from "../../render/film-page.ts"
+import { openBrowser } from "../../render/browser/browser.ts"
+import { type OpenFilmPage, openFilmPage } from "../../render/drawing/film-page.ts"
 import type { RenderBrowser } from "../../render/types.ts"
 
 let folder: string

@@ -12,7 +12,7 @@ export const MCP_DISCOVERY_FILE = "mcp-host.json"
 
 const HOST_URL = /^http:\/\/127\.0\.0\.1:\d+\/mcp$/
 
-export type DiscoveryRecord = {
+type DiscoveryRecord = {
   app: "sorvane"
   protocol: number
   url: string
@@ -24,7 +24,7 @@ export type DiscoveryRecord = {
   startedAt: string
 }
 
-export type HostCandidate = Fields & { url: string; token: string }
+type HostCandidate = Fields & { url: string; token: string }
 
 export const hostUrl = (port: number) => `http://127.0.0.1:${port}/mcp`
 
@@ -49,7 +49,7 @@ export async function readDiscovery(folder: string): Promise<Fields | undefined>
   }
 }
 
-export type Machine = { env?: NodeJS.ProcessEnv; platform?: NodeJS.Platform; home?: string }
+type Machine = { env?: NodeJS.ProcessEnv; platform?: NodeJS.Platform; home?: string }
 
 export function mcpHostDiscoveryFiles(machine: Machine = {}): string[] {
   const { env = process.env, platform = process.platform, home = homedir() } = machine
@@ -67,7 +67,7 @@ export function mcpHostDiscoveryFiles(machine: Machine = {}): string[] {
   }
 }
 
-export type DiscoveryOptions = Machine & {
+type DiscoveryOptions = Machine & {
   timeoutMs?: number
   signal?: AbortSignal
   readFile?: (file: string, options: { encoding: "utf8"; signal?: AbortSignal }) => Promise<string>

@@ -106,7 +106,7 @@ export async function exposedWorkspacePath(requested: string): Promise<string> {
   return file
 }
 
-export type FileListing = { kind: "file" | "dir"; root: string; files: ListedFile[] }
+type FileListing = { kind: "file" | "dir"; root: string; files: ListedFile[] }
 type ListedFile = { path: string; size: number; mtimeMs: number }
 
 export async function listWorkspaceFiles(requested: string): Promise<FileListing> {

@@ -25,7 +25,7 @@ import {
 import { MCP_ARTIFACT_FIELDS, MCP_UPLOAD_DIR, serveWorkspaceFiles } from "./mcp-files.ts"
 import type { McpContext } from "./mcp-tool.ts"
 
-export interface McpHostOptions {
+interface McpHostOptions {
   service?: McpContext["service"]
   /** Of the discovery record. */
   directory?: string

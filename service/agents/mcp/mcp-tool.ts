@@ -1,6 +1,6 @@
 import type * as z from "zod"
-import type { JobRecord } from "../../../contracts/job.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import type { JobFrameRequest } from "../../render/stills/preview-frames.ts"
 import type { ForkRequest, SampleFork, TemplateFork } from "../../samples/forks/scene-templates.ts"
 import type { createJobService } from "../../tasks/job-service.ts"

@@ -1,6 +1,6 @@
 // While an agent waits for a work, its client hears how far the work has come.
 import type { ProgressNotification, ProgressToken } from "@modelcontextprotocol/sdk/types.js"
-import type { ProgressEstimate } from "../../../contracts/job.ts"
+import type { ProgressEstimate } from "../../../contracts/work/job.ts"
 import type { TaskEvent } from "../../tasks/job-service.ts"
 import { checkedJob } from "../tools/job-views.ts"
 import type { McpContext } from "./mcp-tool.ts"

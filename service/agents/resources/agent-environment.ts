@@ -1,12 +1,12 @@
 // What this installation can do, as an agent is told. Agents install nothing themselves, so they see no command or path.
 import type { Channel } from "../../../contracts/channel.ts"
-import type { CapabilityEntry } from "../../../contracts/optional-capabilities.ts"
+import type { CapabilityEntry } from "../../../contracts/workbench/optional-capabilities.ts"
 import {
   editionHasEngine,
   type SpeechEngineId,
   speechEngineIds,
   speechEngines,
-} from "../../../contracts/speech-engines.ts"
+} from "../../../contracts/workbench/speech-engines.ts"
 import { can, capabilitiesFor, currentChannel, unavailableCapabilities } from "../../base/channel.ts"
 import { inspectOptionalCapabilities } from "../../models/optional-capabilities.ts"
 import { speechServiceStatus, VOICE_GUIDANCE } from "../../narration/voice-guidance.ts"

@@ -1,7 +1,7 @@
 // What an agent may build from: components, starter templates, the workspace's own templates and the samples.
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { type ComponentId, componentStyles, templateSlots } from "../../../contracts/components.ts"
+import { type ComponentId, componentStyles, templateSlots } from "../../../contracts/board/components.ts"
 import { readJson } from "../../base/common.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import { helpPackageMetadata } from "../../../contracts/help.ts"
+import { helpPackageMetadata } from "../../../contracts/workbench/help.ts"
 import { capabilitiesFor, currentChannel } from "../../base/channel.ts"
 import { readJson } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"

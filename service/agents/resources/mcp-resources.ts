@@ -1,9 +1,9 @@
 // The documents that an agent can read under sorvane://. Reading never writes.
-import { componentIds, componentStyles } from "../../../contracts/components.ts"
+import { componentIds, componentStyles } from "../../../contracts/board/components.ts"
+import { buildAiSchema, storyboardSchema } from "../../../contracts/board/storyboard.ts"
 import { type ErrorKey, errorSaying, sourceSentence } from "../../../contracts/failure.ts"
 import { toJsonSchema } from "../../../contracts/json-schema.ts"
-import { settingsJsonSchema } from "../../../contracts/settings.ts"
-import { buildAiSchema, storyboardSchema } from "../../../contracts/storyboard.ts"
+import { settingsJsonSchema } from "../../../contracts/workbench/settings.ts"
 import { listLibrary } from "../../assets/library/asset-library.ts"
 import { getBrand } from "../../assets/library/brand-kit.ts"
 import { messageOf } from "../../base/common.ts"
@@ -23,7 +23,7 @@ import { MANUAL_RESOURCES, manualResource } from "./manuals.ts"
 import { musicLibraryResource } from "./music-resource.ts"
 import { type ContractName, sceneContractResource } from "./scene-contract.ts"
 
-export type ResourceEntry = { uri: string; name: string; mimeType: string; description?: string }
+type ResourceEntry = { uri: string; name: string; mimeType: string; description?: string }
 type Read = (filter: LanguageFilter) => unknown
 type Resource = { entry: ResourceEntry; read: Read }
 

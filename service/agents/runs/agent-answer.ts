@@ -1,8 +1,9 @@
 // What an agent must answer, and how that is found in what each tool prints.
-import type { NoteResult, RunProvider } from "../../../contracts/agent-run.ts"
+
 import { refusal } from "../../../contracts/failure.ts"
-import type { FocusPlace } from "../../../contracts/job-event-types.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
+import type { NoteResult, RunProvider } from "../../../contracts/work/agent-run.ts"
+import type { FocusPlace } from "../../../contracts/work/job-event-types.ts"
 import { MAX_REPLY } from "../../notes/note-model.ts"
 import { extractJson } from "../../providers/llm/json-repair.ts"
 
@@ -34,7 +35,7 @@ export function parseLine(line: string): any {
   }
 }
 
-export type AgentOutput = { answer?: unknown; error?: "AGENT_OUTPUT_INVALID" | "AGENT_FAILED"; detail?: string }
+type AgentOutput = { answer?: unknown; error?: "AGENT_OUTPUT_INVALID" | "AGENT_FAILED"; detail?: string }
 
 /** `answerFile` is the text of the file that Codex is told to write. */
 export function agentOutput(provider: RunProvider, stdout: string, answerFile?: string): AgentOutput {
@@ -57,7 +58,7 @@ export function agentOutput(provider: RunProvider, stdout: string, answerFile?: 
   return { answer: last.structured_output ?? extractJson(last.result) }
 }
 
-export type NoteAnswer = NoteResult & { focus?: FocusPlace }
+type NoteAnswer = NoteResult & { focus?: FocusPlace }
 export type AgentResult = { answers: NoteAnswer[]; unanswered: string[] }
 
 export function parseAgentResult(answer: unknown, noteIds: string[]): AgentResult {

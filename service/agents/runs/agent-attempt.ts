@@ -1,8 +1,8 @@
 // The agent tool is asked once, and its answer read.
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { AgentRun } from "../../../contracts/agent-run.ts"
 import { errorSaying, failure } from "../../../contracts/failure.ts"
+import type { AgentRun } from "../../../contracts/work/agent-run.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { cliError, isLoginError } from "../../providers/llm/cli/cli-error.ts"
 import { agentCommands } from "../../providers/llm/cli/cli-inspect.ts"
@@ -13,7 +13,7 @@ import type { RunCollaborators } from "./run-collaborators.ts"
 import { assertNotCancelled, isFailureCode, runError } from "./run-failures.ts"
 import { ANSWER_FILE, SCHEMA_FILE, type WorkCopy } from "./work-copy.ts"
 
-export interface Attempt {
+interface Attempt {
   copy: WorkCopy
   prompt: string
   model?: string

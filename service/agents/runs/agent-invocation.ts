@@ -25,7 +25,7 @@ export interface AgentRequest {
   extraDirs?: string[]
 }
 
-export interface AgentInvocation {
+interface AgentInvocation {
   command: string
   /** The whole standard input. */
   input: string

@@ -2,9 +2,9 @@
 // and after any failure the work and its notes are as before.
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { FocusPlace } from "../../../contracts/job-event-types.ts"
-import type { ReviewNote } from "../../../contracts/review-note.ts"
-import type { TimelineIndex } from "../../../contracts/timeline-index.ts"
+import type { TimelineIndex } from "../../../contracts/film/timeline-index.ts"
+import type { ReviewNote } from "../../../contracts/notes/review-note.ts"
+import type { FocusPlace } from "../../../contracts/work/job-event-types.ts"
 import { messageOf, readJson } from "../../base/common.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { applyAgentNotes } from "../../notes/agent-notes.ts"

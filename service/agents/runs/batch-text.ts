@@ -1,9 +1,9 @@
 // What an agent is told of the notes that it is handed. It speaks of the open notes file, where the agent answers.
 import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
-import { originName } from "../../../contracts/note-origin.ts"
+import { originName } from "../../../contracts/notes/note-origin.ts"
+import type { OpenReview } from "../../../contracts/notes/video-review.ts"
 import { quoted } from "../../../contracts/quotation.ts"
 import { isFiniteNumber, isRecord } from "../../../contracts/values.ts"
-import type { OpenReview } from "../../../contracts/video-review.ts"
 import { knownSource } from "../../notes/agent-view.ts"
 import { FOREIGN_NOTES_RULE } from "../../notes/handoff-texts.ts"
 import { extensionOf } from "../../notes/mirror/owned-fields.ts"
@@ -16,7 +16,7 @@ const INSTRUCTIONS = [
   "改完后把 reply.focus.time 设为改动秒，并在澄幕打开跳到那一秒。",
 ]
 
-export interface BatchTextOptions {
+interface BatchTextOptions {
   /** As the file names them. */
   ids?: string[]
   note?: string

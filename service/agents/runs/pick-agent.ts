@@ -1,6 +1,6 @@
-import { agentCandidates, isUsableAgent, type RunProvider } from "../../../contracts/agent-run.ts"
 import { errorSaying } from "../../../contracts/failure.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import { agentCandidates, isUsableAgent, type RunProvider } from "../../../contracts/work/agent-run.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { agentCommands } from "../../providers/llm/cli/cli-inspect.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
 import type { RunCollaborators } from "./run-collaborators.ts"

@@ -2,17 +2,17 @@
 // settles a note: only the agent's answer does.
 import { symlink } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
-import { AGENT_NAMES } from "../../../contracts/agent-run.ts"
 import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
-import { isForAgents } from "../../../contracts/note-origin.ts"
+import { isForAgents } from "../../../contracts/notes/note-origin.ts"
 import {
   AGENT_TOOLS,
   type AgentTool,
   type BatchRequest,
   type BatchResult,
   type ReviewNote,
-} from "../../../contracts/review-note.ts"
+} from "../../../contracts/notes/review-note.ts"
 import { isRecord } from "../../../contracts/values.ts"
+import { AGENT_NAMES } from "../../../contracts/work/agent-run.ts"
 import { can } from "../../base/channel.ts"
 import { messageOf, run } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
@@ -40,7 +40,7 @@ interface RunnerOptions {
   runner?: typeof run
 }
 
-export interface BatchOptions extends RunnerOptions {
+interface BatchOptions extends RunnerOptions {
   /** The ids are those of the workbench, not those of the open notes file. */
   internalIds?: boolean
   /** Answer once the tool has been started. */

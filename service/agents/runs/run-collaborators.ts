@@ -1,8 +1,8 @@
 // All that a run needs of the rest of the application.
 import { join } from "node:path"
-import type { RunProvider } from "../../../contracts/agent-run.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { JobEvent } from "../../../contracts/job-event-types.ts"
+import type { RunProvider } from "../../../contracts/work/agent-run.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { JobEvent } from "../../../contracts/work/job-event-types.ts"
 import { can } from "../../base/channel.ts"
 import { dataDir } from "../../base/disk/paths.ts"
 import { run } from "../../base/processes/run-program.ts"

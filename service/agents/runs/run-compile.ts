@@ -1,6 +1,6 @@
 // The compiles of a run, in the queue of the serving process like any other.
 import { setTimeout as delay } from "node:timers/promises"
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import type { RunCollaborators } from "./run-collaborators.ts"
 
 const LOOK_AGAIN_MS = 25

@@ -2,9 +2,9 @@
 // process goes through it again from its beginning.
 import { readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { AgentRun } from "../../../contracts/agent-run.ts"
 import { failure } from "../../../contracts/failure.ts"
-import { PENDING_STATUSES } from "../../../contracts/note-status.ts"
+import { PENDING_STATUSES } from "../../../contracts/notes/note-status.ts"
+import type { AgentRun } from "../../../contracts/work/agent-run.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { isRunning } from "../../base/processes/process-table.ts"
 import { applyAgentNotes } from "../../notes/agent-notes.ts"

@@ -1,7 +1,8 @@
 // Why a run ended without its change. Pages translate by the code, and show what follows a colon as the detail.
-import { AGENT_NAMES, type RunFailure, type RunProvider } from "../../../contracts/agent-run.ts"
+
 import { errorSaying } from "../../../contracts/failure.ts"
 import { fillText } from "../../../contracts/fill-text.ts"
+import { AGENT_NAMES, type RunFailure, type RunProvider } from "../../../contracts/work/agent-run.ts"
 import { messageOf } from "../../base/common.ts"
 import { agentCommands } from "../../providers/llm/cli/cli-inspect.ts"
 
@@ -19,7 +20,7 @@ const FAILURES = {
   RESTORE_FAILED: "没能恢复到改前的版本：{detail}",
 }
 
-export type FailureCode = keyof typeof FAILURES
+type FailureCode = keyof typeof FAILURES
 
 export const isFailureCode = (code = ""): code is FailureCode => Object.hasOwn(FAILURES, code)
 

@@ -1,8 +1,9 @@
 // What an agent is told at the beginning of an attempt.
-import { originName, toldNote } from "../../../contracts/note-origin.ts"
+
+import type { TimelineScene } from "../../../contracts/film/timeline-index.ts"
+import { originName, toldNote } from "../../../contracts/notes/note-origin.ts"
+import type { ReviewNote } from "../../../contracts/notes/review-note.ts"
 import { quotable, quoted } from "../../../contracts/quotation.ts"
-import type { ReviewNote } from "../../../contracts/review-note.ts"
-import type { TimelineScene } from "../../../contracts/timeline-index.ts"
 import { AGENT_INTENT_RULE, FOREIGN_NOTES_RULE } from "../../notes/handoff-texts.ts"
 import type { NoteShot } from "../../notes/review-shots.ts"
 

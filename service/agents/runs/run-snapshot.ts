@@ -2,9 +2,9 @@
 import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { ReviewNote } from "../../../contracts/review-note.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { ReviewNote } from "../../../contracts/notes/review-note.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { contentFingerprint, readJson, writeJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { safeId } from "../../base/disk/ids.ts"
@@ -43,7 +43,7 @@ export const snapshotDir = (jobId: string, runId: string) =>
 
 const fileOf = ({ jobId, id }: RunName, path: string) => join(snapshotDir(jobId, id), path)
 
-export const readSnapshot = (run: RunName) => readJson<Snapshot>(fileOf(run, "meta.json"))
+const readSnapshot = (run: RunName) => readJson<Snapshot>(fileOf(run, "meta.json"))
 
 export async function takeSnapshot(run: RunName, job: JobRecord, notes: ReviewNote[]): Promise<Digests> {
   const work = jobPath(run.jobId)

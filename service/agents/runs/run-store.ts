@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs"
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
-import type { AgentRun } from "../../../contracts/agent-run.ts"
+import type { AgentRun } from "../../../contracts/work/agent-run.ts"
 import { jsonText, readJson } from "../../base/common.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
 import { rememberFiles } from "../../base/disk/remembered-file.ts"

@@ -4,7 +4,7 @@ import { spawn } from "node:child_process"
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import { setTimeout as pause } from "node:timers/promises"
-import { AGENT_TOOLS, type AgentTool } from "../../../contracts/review-note.ts"
+import { AGENT_TOOLS, type AgentTool } from "../../../contracts/notes/review-note.ts"
 import { type LaunchedProcess, setTaskLauncher } from "../../tasks/task-launch.ts"
 import { inProcessAgent, SMALL, writeCodeFolder } from "../mcp/agent.fixture.ts"
 

@@ -2,8 +2,8 @@
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { type ErrorKey, failure } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { resolveJobInput } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
@@ -87,7 +87,7 @@ export async function updateJob(jobId: string, storyboard: unknown, settings: Fi
   return checkedJob(jobId)
 }
 
-export type Rerender = {
+type Rerender = {
   jobId: string
   storyboard?: unknown
   settings?: Fields

@@ -3,9 +3,9 @@
 
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import { isSameValue, mergeEdits, withSide } from "../../../contracts/merge-edits.ts"
+import { isSameValue, mergeEdits, withSide } from "../../../contracts/board/merge-edits.ts"
 import { type Fields, listOf } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { contentFingerprint, readJson, writeJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"

@@ -41,7 +41,7 @@ const gapRecordSchema = gapInputSchema.omit({ status: true }).extend({
   note: text(200).optional(),
 })
 
-export type GapInput = z.infer<typeof gapInputSchema>
+type GapInput = z.infer<typeof gapInputSchema>
 export type Gap = z.infer<typeof gapRecordSchema>
 
 export const checkedGapInput = (value: unknown): GapInput => checked(gapInputSchema, value)

@@ -20,7 +20,7 @@ import {
 export { gapInputSchema } from "./gap-rules.ts"
 
 export type GapFilters = { status?: string; kind?: string; since?: string }
-export type GapAggregate = ReturnType<typeof aggregate>
+type GapAggregate = ReturnType<typeof aggregate>
 
 const TOP = 10
 

@@ -1,5 +1,5 @@
 // An agent hands an HTML work back. There is nothing to compile: its saved files are taken up at once.
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
 import { type Handoff, recordHandoff } from "../../notes/focus.ts"
 import { refreshHtmlPreview } from "../../outside/html/html-refresh.ts"

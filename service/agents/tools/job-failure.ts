@@ -1,8 +1,8 @@
 // What an agent is told of a work that has failed, and what it can do about it.
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import { editionHasEngine, isSpeechEngine } from "../../../contracts/speech-engines.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { editionHasEngine, isSpeechEngine } from "../../../contracts/workbench/speech-engines.ts"
 import { can } from "../../base/channel.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -17,7 +17,7 @@ import { type Actionable, actionableError } from "../mcp/actionable-errors.ts"
 import { advised } from "../mcp/failure-advice.ts"
 import { capabilitiesLink, isPlayable } from "./job-play.ts"
 
-export type FailureView = Pick<JobRecord, "retryable" | "interruption"> & {
+type FailureView = Pick<JobRecord, "retryable" | "interruption"> & {
   error?: string
   errorDetail?: Actionable
   nextActions?: unknown[]

@@ -1,13 +1,13 @@
 // The link that shows a work to its user, or the reason why there is nothing to show.
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import { workKind } from "../../../contracts/work-kind.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { workKind } from "../../../contracts/work/work-kind.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { jobFocusSeconds, readJobFocus } from "../../notes/focus.ts"
 import { livePlayLink, type PlayLink, previewSourcePathForJob } from "../../opening/play-link.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 
-export type JobPlay = PlayLink & { reason?: string }
+type JobPlay = PlayLink & { reason?: string }
 type PlayOptions = { includePending?: boolean; seconds?: number }
 
 export const isPlayable = ({ status }: Pick<JobRecord, "status">) => status === "compiled" || status === "done"

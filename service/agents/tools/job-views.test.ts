@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { verificationProjection } from "./job-views.ts"
 
 test("only a check on record that has run a scene counts as one", () => {

@@ -2,11 +2,11 @@
 import { lstat, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { failure, refusal } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { CompilationSummary, FilmReport } from "../../../contracts/job-reports.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
-import { workKind } from "../../../contracts/work-kind.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { CompilationSummary, FilmReport } from "../../../contracts/work/job-reports.ts"
+import { workKind } from "../../../contracts/work/work-kind.ts"
 import { readJson } from "../../base/common.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -74,7 +74,7 @@ export function narrationUpdateView({
   }
 }
 
-export type CompactExtras = { play?: object; summary?: object; errorDetail?: object; source?: object }
+type CompactExtras = { play?: object; summary?: object; errorDetail?: object; source?: object }
 
 export function compactJob(job: JobRecord, { play, summary, errorDetail, source }: CompactExtras = {}) {
   const { id, title, status, stage, progress, refreshWarning, error } = job

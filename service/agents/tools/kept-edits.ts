@@ -1,5 +1,5 @@
 // What an agent is told where it has changed the same as the user, whose edit stays.
-import type { EditConflict } from "../../../contracts/merge-edits.ts"
+import type { EditConflict } from "../../../contracts/board/merge-edits.ts"
 import type { Fields } from "../../../contracts/values.ts"
 
 export function keptWarning(jobId: string, codeDir: string, { path, mine, theirs }: EditConflict): Fields {

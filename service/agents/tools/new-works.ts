@@ -1,8 +1,8 @@
 // The ways in which an agent brings a new work into being.
 import { readFile } from "node:fs/promises"
 import { failure } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { messageOf } from "../../base/common.ts"
 import { createVideoFileJob } from "../../opening/video-file-job.ts"
 import { inspectVideoFile } from "../../outside/video-file.ts"
@@ -24,7 +24,7 @@ import { workspaceFile } from "./work-intake.ts"
 
 type Request = { requestId?: string; settings: Fields; compileOnly: boolean }
 
-export type BoardWithCode = {
+type BoardWithCode = {
   storyboard: unknown
   settings: Fields
   sourceText?: string

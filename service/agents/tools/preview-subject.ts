@@ -1,11 +1,11 @@
 // The one scene that a preview draws, and the film around it.
 import { join } from "node:path"
-import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/components.ts"
+import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/board/components.ts"
+import type { Storyboard } from "../../../contracts/board/storyboard.ts"
 import { refusal } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
-import type { Storyboard } from "../../../contracts/storyboard.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
@@ -17,7 +17,7 @@ import { isSceneCode } from "../../scenes/code/scene-rules.ts"
 import { jobPackageDir } from "../../scenes/compile/project-compile.ts"
 import { validateSettings } from "../../workspace/settings/settings-store.ts"
 
-export type PreviewSentence = { id?: string; text: string; start?: number; end?: number }
+type PreviewSentence = { id?: string; text: string; start?: number; end?: number }
 
 export type ModuleRequest = {
   module: string

@@ -1,9 +1,9 @@
 // What all of an agent's submissions have in common.
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { FilmReport } from "../../../contracts/job-reports.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { FilmReport } from "../../../contracts/work/job-reports.ts"
 import { contentFingerprint, readJson } from "../../base/common.ts"
 import { systemVoiceWarning } from "../../narration/voice-guidance.ts"
 import type { ProductionMode } from "../../production/estimates/mode-estimate.ts"

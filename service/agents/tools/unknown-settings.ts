@@ -1,6 +1,7 @@
 // A setting that nobody knows changes nothing. An agent must hear of it, and what the setting is called here.
-import { baseSettingsSchema, settingsThemeSchema } from "../../../contracts/settings.ts"
+
 import { type Fields, fieldsOf } from "../../../contracts/values.ts"
+import { baseSettingsSchema, settingsThemeSchema } from "../../../contracts/workbench/settings.ts"
 import { editDistance } from "../../scenes/catalog/edit-distance.ts"
 
 /** Those that the schema leaves to other parts of the system. */

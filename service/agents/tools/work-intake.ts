@@ -1,8 +1,8 @@
 // What comes with a submission: settings, a code folder, scene modules.
 import { join } from "node:path"
 import { failure, refusal } from "../../../contracts/failure.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"

@@ -1,6 +1,6 @@
 // What changes in the works folder, told to a page for as long as it listens.
 import type { ServerResponse } from "node:http"
-import type { JobEvent } from "../../../contracts/job-event-types.ts"
+import type { JobEvent } from "../../../contracts/work/job-event-types.ts"
 import { jobEvents, sseMessage } from "../../opening/job-events.ts"
 
 const PING_MS = 25_000

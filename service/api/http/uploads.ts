@@ -15,7 +15,7 @@ const MAX_FILE_BYTES = 80 * 1024 * 1024
 const MAX_FIELD_BYTES = 20 * 1024 * 1024
 const MAX_BATCH = 20
 
-export interface Form {
+interface Form {
   body: Record<string, any>
   file?: Upload
   files: Upload[]

@@ -2,11 +2,11 @@
 
 import { randomBytes } from "node:crypto"
 import { extname } from "node:path"
-import { isStoryboardValidationFailure } from "../../../contracts/environment-errors.ts"
 import { refusal } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import { ASPECT_SIZES, MUSIC_DUCK_DB } from "../../../contracts/settings.ts"
-import { isLocalEngine, requestedEngine } from "../../../contracts/speech-engines.ts"
+import { isStoryboardValidationFailure } from "../../../contracts/work/environment-errors.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { ASPECT_SIZES, MUSIC_DUCK_DB } from "../../../contracts/workbench/settings.ts"
+import { isLocalEngine, requestedEngine } from "../../../contracts/workbench/speech-engines.ts"
 import { readJson } from "../../base/common.ts"
 import { configFile } from "../../base/disk/paths.ts"
 import { type RouteResult, refused } from "../../base/messages/route-results.ts"
@@ -27,7 +27,7 @@ export { recordDescriptionPlayable } from "./description-playback.ts"
 
 type Fields = Record<string, any>
 
-export interface IntakeQueue {
+interface IntakeQueue {
   /** Whether the queue of this front door holds tasks. */
   pending: () => boolean
   /** Queues a production from a description. */

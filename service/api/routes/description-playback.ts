@@ -1,9 +1,9 @@
 // How long the user waited for the first picture of a described video.
 import { join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import type { FilmReport } from "../../../contracts/job-reports.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { FilmReport } from "../../../contracts/work/job-reports.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { type RouteResult, refused } from "../../base/messages/route-results.ts"

@@ -2,13 +2,13 @@
 
 import { join } from "node:path"
 import { failure, sentenceOf } from "../../../contracts/failure.ts"
-import { filmLength } from "../../../contracts/film-length.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { LiveSegment } from "../../../contracts/live-protocol.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import { filmLength } from "../../../contracts/film/film-length.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import type { Fields } from "../../../contracts/values.ts"
-import { workKind } from "../../../contracts/work-kind.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { workKind } from "../../../contracts/work/work-kind.ts"
+import type { LiveSegment } from "../../../contracts/workbench/live-protocol.ts"
 import { readJson } from "../../base/common.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { type RouteResult, refused } from "../../base/messages/route-results.ts"
@@ -38,7 +38,7 @@ import { openWorkbenchHtml } from "./outside-routes.ts"
 
 export { livePlayerServer }
 
-export interface LivePlayerOptions {
+interface LivePlayerOptions {
   /** A small window of the sample library: no controls, and no delivery to the user. */
   preview?: boolean
   /** The page's present session, which is changed in place when it can be. */

@@ -3,9 +3,9 @@
 import { access, constants } from "node:fs/promises"
 import { basename, isAbsolute, join } from "node:path"
 import { type ErrorKey, refusal } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
 import { isFilled, isRecord } from "../../../contracts/values.ts"
-import { workKind } from "../../../contracts/work-kind.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { workKind } from "../../../contracts/work/work-kind.ts"
 import { readJson } from "../../base/common.ts"
 import { type RouteResult, refused } from "../../base/messages/route-results.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
@@ -115,7 +115,7 @@ function externalRefusal(error: Fields): RouteResult | undefined {
   }
 }
 
-export interface HtmlPlayerOptions {
+interface HtmlPlayerOptions {
   durationSeconds?: number
   /** The page measured the duration itself. */
   durationInferred?: boolean
@@ -212,7 +212,7 @@ async function importFromSource(job: JobRecord, source: Fields, request: Fields)
   return importExternalRemotion({ dir: isReachable ? source.sourceDir : await cached(), ...request })
 }
 
-export type HtmlImport = { source?: unknown; mode?: unknown; warningCode?: unknown; pick?: unknown; page?: unknown }
+type HtmlImport = { source?: unknown; mode?: unknown; warningCode?: unknown; pick?: unknown; page?: unknown }
 
 /** Opens an HTML file or folder; choosing one is the matter of a front door with a picker. */
 export async function importWorkbenchHtml(body: unknown): Promise<RouteResult> {
@@ -229,7 +229,7 @@ export async function importWorkbenchHtml(body: unknown): Promise<RouteResult> {
   return { status: 200, body: await readingSource(source, importHtmlPreview({ source, ...given } as HtmlImportInput)) }
 }
 
-export interface VideoFile {
+interface VideoFile {
   filePath: string
   originalName: string
   /** The file was made for this work, which takes it over. */

@@ -1,7 +1,9 @@
 // What the user asks for while another session still has the work, an agent's as a rule, waits until that has let go.
 import { setTimeout as delay } from "node:timers/promises"
 import { ownerAlive, readProcessRecord } from "../../base/processes/process-tree.ts"
-import { isOwn, jobService, type QueueOptions, taskKind, withExport } from "../../tasks/job-service.ts"
+import { isOwn } from "../../tasks/cancel-unqueued.ts"
+import { jobService } from "../../tasks/job-service.ts"
+import { type QueueOptions, taskKind, withExport } from "../../tasks/queue-options.ts"
 
 const LOOK_AGAIN_MS = 250
 

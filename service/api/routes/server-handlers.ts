@@ -2,8 +2,8 @@
 
 import { extname } from "node:path"
 import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { agentRuns } from "../../agents/runs/agent-runs.ts"
 import { assetFile, importLibraryAsset } from "../../assets/library/asset-library.ts"
 import { decodeUploadName, messageOf, parseJson, run } from "../../base/common.ts"
@@ -38,7 +38,7 @@ import {
   workbenchChannelState,
 } from "./work-routes.ts"
 
-export interface StateOptions {
+interface StateOptions {
   /** The preferred languages of the browser or the system. */
   languages?: readonly string[]
   fallback?: string
@@ -191,7 +191,7 @@ function parseMetadata(value: unknown): Fields {
   throw refusal("ASSET_SOURCE_INVALID")
 }
 
-export interface RevealSteps {
+interface RevealSteps {
   platform?: NodeJS.Platform
   execute?: typeof run
 }
@@ -200,7 +200,7 @@ export interface RevealSteps {
 const showInFinder = (file: string, execute: typeof run) => execute("open", ["-R", file])
 
 /** The file is found and checked on every system, so that a wrong id is told as such. */
-export async function revealAsset(
+async function revealAsset(
   id: string,
   { platform = process.platform, execute = run }: RevealSteps = {},
 ): Promise<RouteResult> {
@@ -212,7 +212,7 @@ export async function revealAsset(
   return { status: 200, body: { ok: true } }
 }
 
-export async function revealSampleSource(
+async function revealSampleSource(
   no: string,
   { platform = process.platform, execute = run }: RevealSteps = {},
 ): Promise<RouteResult> {

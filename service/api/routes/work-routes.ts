@@ -4,11 +4,11 @@ import { realpath, stat } from "node:fs/promises"
 import { extname, join, posix, win32 } from "node:path"
 import { CHANNEL_UI_RULES } from "../../../contracts/channel.ts"
 import { type ErrorKey, failure, refusal } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { editionHasEngine, type SpeechEngineId, speechEngines } from "../../../contracts/speech-engines.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
-import { workKind } from "../../../contracts/work-kind.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { workKind } from "../../../contracts/work/work-kind.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
+import { editionHasEngine, type SpeechEngineId, speechEngines } from "../../../contracts/workbench/speech-engines.ts"
 import { assertCan, can, capabilitiesFor, currentChannel } from "../../base/channel.ts"
 import { messageOf, readJson } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
@@ -87,7 +87,7 @@ export async function revealWorkbenchExport(
 
 const isMissing = (error: unknown) => ["ENOENT", "ENOTDIR"].includes(codeOf(error) ?? "")
 
-export interface ImportSteps {
+interface ImportSteps {
   create?: typeof createImportedStoryboardJob
   /** The scenes folder of a work whose own modules count first. */
   jobScenes?: string
@@ -251,7 +251,7 @@ export const htmlPreviewOptions = (job: Partial<JobRecord> | undefined) => ({
   jobsDirectory: jobsDir(),
 })
 
-export type RerunPlan = { error: RouteResult } | { error?: undefined; description: boolean; options: QueueOptions }
+type RerunPlan = { error: RouteResult } | { error?: undefined; description: boolean; options: QueueOptions }
 
 export function workbenchRerun(job: Partial<JobRecord>, action: "render" | "retry", body?: unknown): RerunPlan {
   const compileOnly = isCompileOnly((body as Fields | undefined)?.compileOnly)

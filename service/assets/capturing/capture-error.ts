@@ -49,7 +49,7 @@ export const captureError = (sentence: CaptureSentence, details: CaptureDetails 
     code: `CAPTURE_${details.code ?? sentence}`,
   })
 
-export const isCaptureError = (error: unknown) => String(codeOf(error)).startsWith("CAPTURE_")
+const isCaptureError = (error: unknown) => String(codeOf(error)).startsWith("CAPTURE_")
 
 /** Whatever goes wrong in `work` without a name of its own gets this one. */
 export async function failingAs<Result>(

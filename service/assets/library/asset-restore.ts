@@ -1,7 +1,7 @@
 // A library file that was edited or removed by hand comes back when what it was made from is imported again.
 import { copyFile, link, rename, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
-import type { Asset } from "../../../contracts/library-asset.ts"
+import type { Asset } from "../../../contracts/workbench/library-asset.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"

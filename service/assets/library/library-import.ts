@@ -2,8 +2,8 @@
 import { copyFile, lstat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import type { PresentedAsset } from "../../../contracts/library-asset.ts"
 import { isRecord } from "../../../contracts/values.ts"
+import type { PresentedAsset } from "../../../contracts/workbench/library-asset.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { newAssetId, writeWhole } from "../asset-files.ts"
@@ -30,7 +30,7 @@ const SOURCE_FIELDS = ["kind", "url", "title", "credit", "license", "description
 const OWN_LICENSE = "我自己的"
 
 type Kind = keyof typeof OTHER_KIND
-export type ImportOptions = {
+type ImportOptions = {
   folder?: string
   name?: string
   fps?: number

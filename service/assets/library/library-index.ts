@@ -2,7 +2,7 @@
 import { lstat } from "node:fs/promises"
 import { join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import type { Asset, PresentedAsset } from "../../../contracts/library-asset.ts"
+import type { Asset, PresentedAsset } from "../../../contracts/workbench/library-asset.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { isAssetId } from "../asset-record.ts"

@@ -1,8 +1,8 @@
 // Which works use an asset, and from which second.
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
-import type { Asset, AssetUsage } from "../../../contracts/library-asset.ts"
 import { fieldsOf, isFiniteNumber, listOf } from "../../../contracts/values.ts"
+import type { Asset, AssetUsage } from "../../../contracts/workbench/library-asset.ts"
 import { readJson } from "../../base/common.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { jobsDir } from "../../base/disk/paths.ts"

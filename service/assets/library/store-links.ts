@@ -2,7 +2,7 @@
 import { link, lstat, rm } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import type { Asset } from "../../../contracts/library-asset.ts"
+import type { Asset } from "../../../contracts/workbench/library-asset.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { throughPending } from "../../base/disk/pending.ts"

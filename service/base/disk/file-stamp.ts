@@ -1,5 +1,5 @@
 // Whether somebody has touched a file between two looks at it, without reading it.
-import type { FileStamp } from "../../../contracts/job-sources.ts"
+import type { FileStamp } from "../../../contracts/work/job-sources.ts"
 
 export const fileStamp = ({ size, mtimeMs, ctimeMs, ino }: FileStamp): FileStamp => ({ size, mtimeMs, ctimeMs, ino })
 

@@ -32,7 +32,7 @@ export function isPathBelow(folder: string, file: string): boolean {
   return isPathInside(folder, file) && path.relative(folder, file) !== ""
 }
 
-export interface WorkspacePathOptions {
+interface WorkspacePathOptions {
   mustExist?: boolean
   field?: string
   platform?: NodeJS.Platform

@@ -14,7 +14,7 @@ export { APP_USER_DATA_NAME, appUserDataDir, brandDir, LEGACY_APP_DIR_NAME }
 export const APP_ARCHIVE = "app.pack"
 const ARCHIVE_COMPONENT = /(^|[\\/])app\.pack(?=[\\/]|$)/
 
-export interface FolderOptions {
+interface FolderOptions {
   env?: NodeJS.ProcessEnv
   root?: string
   platform?: NodeJS.Platform

@@ -5,7 +5,7 @@ export const WAV_HEADER_BYTES = 44
 /** Far more than any writer puts before the samples. */
 const HEAD_BYTES = 4096
 
-export type WavLayout = {
+type WavLayout = {
   /** Of plain 16-bit samples. */
   isPcm16: boolean
   channels: number

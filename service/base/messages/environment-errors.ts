@@ -1,8 +1,8 @@
-import { createEnvironmentErrors } from "../../../contracts/environment-errors.ts"
 import { errorSaying } from "../../../contracts/failure.ts"
+import { createEnvironmentErrors } from "../../../contracts/work/environment-errors.ts"
 import { sourceStatusText } from "./source-status.ts"
 
-export { availableVoiceSettings } from "../../../contracts/environment-errors.ts"
+export { availableVoiceSettings } from "../../../contracts/work/environment-errors.ts"
 
 export const { voiceUnavailable, environmentFailure } = createEnvironmentErrors(sourceStatusText)
 

@@ -112,7 +112,7 @@ const DIAGNOSTICS = [
   "conflicts",
 ]
 
-export type ErrorResponse = {
+type ErrorResponse = {
   status: number
   body: any
   /** The door writes the full error to its log; the answer never says more than the body. */

@@ -1,6 +1,7 @@
 // Lets service code speak in the words of the pages' own catalogue.
-import type { Translate } from "../../../contracts/environment-errors.ts"
+
 import { fillText } from "../../../contracts/fill-text.ts"
+import type { Translate } from "../../../contracts/work/environment-errors.ts"
 import statusTexts from "../../../web/locales/zh-CN/status.json"
 
 const PREFIX = "status."

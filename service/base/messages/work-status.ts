@@ -1,4 +1,4 @@
-import { workInterruptionLabels } from "../../../contracts/work-status.ts"
+import { workInterruptionLabels } from "../../../contracts/work/work-status.ts"
 import { sourceStatusText } from "./source-status.ts"
 
 export const { CONNECTION_INTERRUPTED_NOTE, RESTART_WORK_LABEL } = workInterruptionLabels(sourceStatusText)

@@ -4,7 +4,7 @@ import { statSync, utimesSync } from "node:fs"
 import { type ProcessEntry, type ProcessRecord, saveProcessRecord } from "./process-record.ts"
 import { isOfEarlierBoot, type ProcessRow, readProcessTable, startedBy } from "./process-table.ts"
 
-export type ScanReason = "manual" | "fallback" | "cancel"
+type ScanReason = "manual" | "fallback" | "cancel"
 
 const KEPT_WARNINGS = 8
 
@@ -63,7 +63,7 @@ function noteFailure(record: ProcessRecord, reason: ScanReason, error: unknown):
   console.warn(warning)
 }
 
-export function matchEntries(
+function matchEntries(
   record: ProcessRecord,
   rows: ProcessRow[],
   savedAt: number,

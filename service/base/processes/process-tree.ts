@@ -37,7 +37,6 @@ export {
   birth,
   currentProcessOwner,
   entryAlive,
-  isProcessIdentity,
   ownerAlive,
   type ProcessIdentity,
 } from "./process-table.ts"
@@ -57,7 +56,7 @@ const LOCK_CHECK_MS = 25
 const TASK_LOCKS = [".patch.lock", ".versions.lock", "review.json.lock"]
 
 /** A launch by the desktop shell, which tells the process id only once the process runs. */
-export interface StartingLaunch {
+interface StartingLaunch {
   kill(signal: NodeJS.Signals): unknown
   once(event: "exit", listener: () => void): unknown
 }

@@ -1,8 +1,8 @@
 // What a delivery check reads in a work's folder besides the frozen film.
 import { readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
-import { filmLength } from "../../../contracts/film-length.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import { filmLength } from "../../../contracts/film/film-length.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { fieldsOf } from "../../../contracts/values.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { probe } from "../../base/processes/run-program.ts"

@@ -1,7 +1,7 @@
 // What moves in an exported film, seen in small grey samples of it.
 import { execFile } from "node:child_process"
 import { promisify } from "node:util"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import type { Rect } from "../../../picture/components/layout.ts"
 import { mediaCommand, run } from "../../base/processes/run-program.ts"
 import { registerTaskChild } from "../../base/processes/task-registry.ts"

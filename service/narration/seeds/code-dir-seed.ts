@@ -10,7 +10,7 @@ import { installedVoice } from "./installed-voice.ts"
 import { type NarratedBoard, readNarrationSeed, SEED_ID, type SeedOptions, seededVoice } from "./narration-seed.ts"
 import { type ImportOptions, importNarrationSeed } from "./seed-import.ts"
 
-export type CodeDirSeed = {
+type CodeDirSeed = {
   narrationSeed?: Fields
   seedId?: string
   /** The voice that the recording was made with. */

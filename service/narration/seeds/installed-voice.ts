@@ -1,7 +1,8 @@
 // A copied film names the voice of its recording by the makers' command, which nobody else has.
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { requestedEngine } from "../../../contracts/speech-engines.ts"
+
 import { type Fields, isRecord } from "../../../contracts/values.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
+import { requestedEngine } from "../../../contracts/workbench/speech-engines.ts"
 import { commandAvailable } from "../../base/processes/find-command.ts"
 import { seededNarrationRevoiceSettings } from "./seeded-edits.ts"
 

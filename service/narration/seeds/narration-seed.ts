@@ -3,9 +3,9 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { engineOfVoice, requestedEngine } from "../../../contracts/speech-engines.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
+import { engineOfVoice, requestedEngine } from "../../../contracts/workbench/speech-engines.ts"
 import { readJson } from "../../base/common.ts"
 import { sha256, sha256OfFile } from "../../base/disk/digest.ts"
 import { appDir, configFile } from "../../base/disk/paths.ts"
@@ -25,7 +25,7 @@ export const DAMAGED_SEED = "随包旁白文件校验失败"
 
 type Settings = Partial<VideoSettings>
 export type NarratedBoard = { scenes: readonly { id: string; narration?: string }[] }
-export type PlannedSentence = ReturnType<typeof narrationSentencePlan>[number]
+type PlannedSentence = ReturnType<typeof narrationSentencePlan>[number]
 
 export type SeedSentence = PlannedSentence & {
   file: string

@@ -1,9 +1,14 @@
 // A film keeps one voice: narration that was edited is not filled up by another engine beside its recording.
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { engineSetting, REVOICING_ENGINES, requestedEngine, speechEngines } from "../../../contracts/speech-engines.ts"
-import type { Storyboard } from "../../../contracts/storyboard.ts"
+import type { Storyboard } from "../../../contracts/board/storyboard.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
+import {
+  engineSetting,
+  REVOICING_ENGINES,
+  requestedEngine,
+  speechEngines,
+} from "../../../contracts/workbench/speech-engines.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { voiceCacheDir } from "../../base/disk/paths.ts"
 import { inspectTtsProviders } from "../../providers/speech/inspection.ts"

@@ -1,8 +1,8 @@
 // Where a work's open notes file belongs, and how the work is described in it.
 import { basename, dirname, join, relative, resolve, sep } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { OpenReview } from "../../../contracts/video-review.ts"
-import { workKind } from "../../../contracts/work-kind.ts"
+import type { OpenReview } from "../../../contracts/notes/video-review.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { workKind } from "../../../contracts/work/work-kind.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { dataDir } from "../../base/disk/paths.ts"
@@ -20,7 +20,7 @@ type Picture = { durationSeconds?: number; durationInFrames?: number; fps?: numb
 type Outside = Picture & { sourceDir?: string; entry?: string; composition?: string }
 type Project = Picture & { external?: Outside; scenes?: { external?: Outside }[] }
 
-export interface ReviewDestination {
+interface ReviewDestination {
   file: string
   /** The name of the folder beside the file. */
   images: string

@@ -1,7 +1,7 @@
 // Whose notes an open notes file holds, for a work that finds it at its place.
 import { dirname, resolve } from "node:path"
 import { fileURLToPath } from "node:url"
-import type { OpenReview } from "../../../contracts/video-review.ts"
+import type { OpenReview } from "../../../contracts/notes/video-review.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 import type { ReviewContext } from "../video-review-format.ts"

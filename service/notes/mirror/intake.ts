@@ -1,11 +1,11 @@
 // What others wrote into the open notes file: answers to our notes, and notes of their own.
 
-import { focusSchema, NOTE_ID } from "../../../contracts/note-schema.ts"
-import { PENDING_STATUSES } from "../../../contracts/note-status.ts"
+import { focusSchema, NOTE_ID } from "../../../contracts/notes/note-schema.ts"
+import { PENDING_STATUSES } from "../../../contracts/notes/note-status.ts"
+import type { NoteOrigin } from "../../../contracts/notes/review-note.ts"
+import type { OpenReview } from "../../../contracts/notes/video-review.ts"
 import { plainLine } from "../../../contracts/quotation.ts"
-import type { NoteOrigin } from "../../../contracts/review-note.ts"
 import { isRecord } from "../../../contracts/values.ts"
-import type { OpenReview } from "../../../contracts/video-review.ts"
 import { messageOf } from "../../base/common.ts"
 import type { applyAgentUpdate } from "../agent-updates.ts"
 import { HANDOFF_FIELDS, MAX_REPLY, nextNoteId, type ReviewNote } from "../note-model.ts"
@@ -16,7 +16,7 @@ import { fileIds, internalId, type NoteIds, type NoteResult, resultFields } from
 
 export type ApplyUpdate = typeof applyAgentUpdate
 
-export interface Known {
+interface Known {
   /** Gains the pairs that are found. */
   ids: NoteIds
   /** The notes of the file as we last wrote or saw them, and their results. */

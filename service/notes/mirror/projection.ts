@@ -1,7 +1,7 @@
 // The open notes file as it should be now: our notes under their file ids, and behind them those of others.
 import { mkdir, readFile } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
-import type { OpenReview } from "../../../contracts/video-review.ts"
+import type { OpenReview } from "../../../contracts/notes/video-review.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import type { Review } from "../note-model.ts"

@@ -1,7 +1,7 @@
 // What a work remembers of its open notes file from one pass to the next.
 import { join } from "node:path"
-import type { NoteStatus } from "../../../contracts/note-status.ts"
-import type { Review, ReviewLocation } from "../../../contracts/review-note.ts"
+import type { NoteStatus } from "../../../contracts/notes/note-status.ts"
+import type { Review, ReviewLocation } from "../../../contracts/notes/review-note.ts"
 import { fieldsOf, isRecord } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
@@ -9,7 +9,7 @@ import type { OpenNote } from "../video-review-format.ts"
 import { extensionOf, merge } from "./owned-fields.ts"
 import { writeAtomic } from "./shared-file.ts"
 
-export const STATE_FILE = "video-review-state.json"
+const STATE_FILE = "video-review-state.json"
 
 /** What an agent may change on a note through the file. */
 export type NoteResult = {

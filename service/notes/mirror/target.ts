@@ -3,9 +3,9 @@ import { dirname, join } from "node:path"
 import { ZodError } from "zod"
 import { type ErrorKey, failure } from "../../../contracts/failure.ts"
 import type { TextValues } from "../../../contracts/fill-text.ts"
+import type { ReviewLocation } from "../../../contracts/notes/review-note.ts"
+import type { OpenReview } from "../../../contracts/notes/video-review.ts"
 import { plainLine } from "../../../contracts/quotation.ts"
-import type { ReviewLocation } from "../../../contracts/review-note.ts"
-import type { OpenReview } from "../../../contracts/video-review.ts"
 import { messageOf } from "../../base/common.ts"
 import { parseOpenReview } from "../video-review-format.ts"
 import { REVIEW_FILE, separateFile, type Work } from "./destination.ts"
@@ -28,7 +28,7 @@ export interface Target {
   guest?: Guest
 }
 
-export type Guest = { open: OpenReview; movedFrom?: string }
+type Guest = { open: OpenReview; movedFrom?: string }
 
 type Place = Pick<Target, "path" | "fallback" | "existingReview">
 

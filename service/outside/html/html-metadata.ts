@@ -13,7 +13,7 @@ type Clues = { [field in Field]?: unknown }
 type Size = { width: number; height: number }
 type PageNode = ReturnType<CheerioAPI["root"]>[number]["children"][number]
 
-export type HtmlMetadata = { [field in Field]?: number } & { durationSource: "metadata" | "css" | "fallback" }
+type HtmlMetadata = { [field in Field]?: number } & { durationSource: "metadata" | "css" | "fallback" }
 
 const NAMES: Record<Field, string[]> = {
   durationSeconds: ["duration-seconds", "video-duration", "duration", "quenlomir-duration"],

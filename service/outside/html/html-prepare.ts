@@ -3,7 +3,7 @@ import { createHash } from "node:crypto"
 import { mkdir, readdir, realpath, rm, writeFile } from "node:fs/promises"
 import { join, posix } from "node:path"
 import { defaultTreeAdapter, html } from "parse5"
-import type { HtmlInspectionReport, HtmlLibraryMapping } from "../../../contracts/html-report.ts"
+import type { HtmlInspectionReport, HtmlLibraryMapping } from "../../../contracts/work/html-report.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { CLOCK_PATH } from "./html-clock.ts"
@@ -33,7 +33,7 @@ import { copyLibrary } from "./serving/shipped-libraries.ts"
 
 export const INLINE_PREFIX = "__zr-html-inline-"
 
-export type PreparedHtml = {
+type PreparedHtml = {
   entry: string
   root: string
   output: string

@@ -1,6 +1,6 @@
 // Reads an HTML project without running it. Nothing in its content can fail the reading.
 import { join } from "node:path"
-import type { HtmlInspectionReport } from "../../../contracts/html-report.ts"
+import type { HtmlInspectionReport } from "../../../contracts/work/html-report.ts"
 import { cssReferences } from "./html-references.ts"
 import { inspectHyperframes } from "./hyperframes.ts"
 import { charsetOfPage, readText } from "./reading/charset.ts"

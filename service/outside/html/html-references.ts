@@ -9,7 +9,7 @@ export { bundledHtmlLibrary, libraryForUrl } from "./reading/libraries.ts"
 export type ScriptReference = { url: string; start: number; end: number }
 type ScriptReading = { references: ScriptReference[]; texts: string[] }
 
-export const hasScheme = (value: string) => /^(?:[a-z][a-z\d+.-]*:|\/\/)/i.test(value)
+const hasScheme = (value: string) => /^(?:[a-z][a-z\d+.-]*:|\/\/)/i.test(value)
 
 export function isExternalUrl(value: string): boolean {
   const address = value.trim()

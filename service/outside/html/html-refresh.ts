@@ -2,7 +2,7 @@
 import { randomBytes } from "node:crypto"
 import { mkdir, realpath } from "node:fs/promises"
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { readJson } from "../../base/common.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
@@ -108,7 +108,7 @@ async function focusLatestNote(work: string, { durationSeconds, fps }: HtmlPrevi
   await unlessMissing(replaceFile(join(work, "focus.json"), `${JSON.stringify(focus)}\n`))
 }
 
-export type BoundsChange = Omit<GivenBounds, "fps"> & {
+type BoundsChange = Omit<GivenBounds, "fps"> & {
   /** The running page measured the duration; the user's and the author's word count for more. */
   durationInferred?: unknown
 }

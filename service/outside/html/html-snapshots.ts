@@ -4,8 +4,8 @@ import { randomBytes } from "node:crypto"
 import { mkdir, readdir, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { SourceMode } from "../../../contracts/job-sources.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { SourceMode } from "../../../contracts/work/job-sources.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -33,7 +33,7 @@ import {
 import { type HtmlSource, inspectHtmlSource, requireUnchanged, unchangedSince } from "./works/source-stamp.ts"
 
 export { htmlImportsDir, validateHtmlPreviewId } from "./works/preview-record.ts"
-export { copyOriginal, type HtmlPreviewOptions, htmlReviewTimeline, inspectHtmlSource }
+export { copyOriginal, htmlReviewTimeline, inspectHtmlSource }
 
 export type SnapshotInput = GivenBounds &
   HtmlOrigin & { title?: string; mode?: SourceMode; importWarningCode?: string; page?: string }

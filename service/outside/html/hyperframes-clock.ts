@@ -1,12 +1,12 @@
 // How the clock sets a HyperFrames player, or the timelines that a page registered, to a second.
 
-export type Hint = (code: string, detail: string) => void
+type Hint = (code: string, detail: string) => void
 
 /** The pinned runtime, and the digest without which it is never loaded. */
 export type HyperframesRuntime = { runtimeUrl: string; integrity: string }
 
 /** The timers and the time are the browser's own. */
-export type AdapterSetup = {
+type AdapterSetup = {
   timeout(action: () => void, ms: number): unknown
   clear(handle: number): void
   now(): number
@@ -14,7 +14,7 @@ export type AdapterSetup = {
   runtime?: HyperframesRuntime
 }
 
-export type TimelineAdapter = {
+type TimelineAdapter = {
   prepare?(setup: AdapterSetup): Promise<void>
   canSeek(): boolean
   seek(seconds: number): boolean
@@ -22,7 +22,7 @@ export type TimelineAdapter = {
 
 type Timeline = { [operation in "seek" | "totalTime" | "pause"]?: (seconds?: number, quiet?: boolean) => unknown }
 
-export type CompositionWindow = Window & {
+type CompositionWindow = Window & {
   __player?: { renderSeek?(seconds: number): void }
   __renderReady?: boolean
   __timelines?: Map<string, Timeline> | Record<string, Timeline>

@@ -1,6 +1,7 @@
 // The timing that HyperFrames compositions declare in their markup. Only arithmetic is evaluated, never code.
-import type { HyperframesComposition, HyperframesInspection } from "../../../contracts/html-report.ts"
-import type { HyperframesClip } from "../../../contracts/timeline-index.ts"
+
+import type { HyperframesClip } from "../../../contracts/film/timeline-index.ts"
+import type { HyperframesComposition, HyperframesInspection } from "../../../contracts/work/html-report.ts"
 import { parseTsx, type TsxNode } from "../../scenes/code/tsx-tree.ts"
 import { projectPathOf } from "./html-references.ts"
 import { readText } from "./reading/charset.ts"
@@ -9,7 +10,7 @@ import { attributeOf, elementsOf, isPage, type PageElement, parsePage } from "./
 export { hyperframesClipsAt, hyperframesHintsAt } from "../../render/timeline/hyperframes-clips.ts"
 
 type Field = "start" | "end" | "duration"
-export type ClipReference = (id: string, field: Field) => number | null
+type ClipReference = (id: string, field: Field) => number | null
 type Inventory = { entry: string; files: readonly { relative: string; path: string }[] }
 
 const MAX_EXPRESSION_LENGTH = 1000

@@ -2,7 +2,7 @@
 import { constants } from "node:fs"
 import { copyFile, mkdir, realpath, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { buildSceneCodeProjection } from "../../scenes/compile/scene-projection.ts"

@@ -4,7 +4,7 @@ import { constants } from "node:fs"
 import { copyFile, mkdir, mkdtemp, realpath, rename, rm, stat, symlink, utimes, writeFile } from "node:fs/promises"
 import { dirname, isAbsolute, join, relative, resolve } from "node:path"
 import { sourceSentence } from "../../../contracts/failure.ts"
-import type { SourceMode } from "../../../contracts/job-sources.ts"
+import type { SourceMode } from "../../../contracts/work/job-sources.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { inTemporaryFolder } from "../../base/disk/pending.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
@@ -14,8 +14,8 @@ import { forbidden, isInstalledFile, isReadable, projectedPath, projectRefusal, 
 import { isExternalRemotionFileAsset } from "./remotion-assets.ts"
 import { externalReadableRoot, readManifest } from "./remotion-resolve.ts"
 
-export type CopyWarning = { code: string; severity: "warning"; message: string }
-export type CopyReport = { files: number; bytes: number; projectDir: string; warnings: CopyWarning[] }
+type CopyWarning = { code: string; severity: "warning"; message: string }
+type CopyReport = { files: number; bytes: number; projectDir: string; warnings: CopyWarning[] }
 
 const MARKER = ".quenlomir-project.json"
 const MIB = 1048576

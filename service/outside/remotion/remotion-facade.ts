@@ -6,7 +6,7 @@ import projectRoot from "./page/project-root.ts?page"
 import type { ProjectRuntime } from "./remotion-resolve.ts"
 import { COMPATIBILITY_NAMES, projectRuntimeSource, sequenceCompatibilitySource } from "./remotion-runtime.ts"
 
-export type FacadeOptions = Partial<RootSettings> & { publicPrefix: string; runtime?: ProjectRuntime | null }
+type FacadeOptions = Partial<RootSettings> & { publicPrefix: string; runtime?: ProjectRuntime | null }
 
 const OWN_NAMES = `staticFile getStaticFiles getInputProps registerRoot Composition Still Folder
   getHtmlInCanvasUnsupportedMessage collect`.split(/\s+/)

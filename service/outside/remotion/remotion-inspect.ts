@@ -83,7 +83,7 @@ export const HOST_PACKAGE_VERSIONS: Readonly<Record<string, string>> = {
 }
 
 /** What "remotion" offers a project that brings no copy of its own. */
-export const FACADE_NAMES: ReadonlySet<string> = new Set([...FRAMEWORK_EXPORTS, "getHtmlInCanvasUnsupportedMessage"])
+const FACADE_NAMES: ReadonlySet<string> = new Set([...FRAMEWORK_EXPORTS, "getHtmlInCanvasUnsupportedMessage"])
 
 /** Never throws. `entry` chooses among several files that register a root. */
 export async function inspectExternalRemotionProject(

@@ -2,8 +2,8 @@
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { sceneErrorInWords } from "../../../contracts/code/scene-errors.ts"
 import { sentenceOf } from "../../../contracts/failure.ts"
-import { sceneErrorInWords } from "../../../contracts/scene-errors.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
@@ -20,7 +20,7 @@ import type { CompositionRecord, MetadataDiagnostic, MetadataPhase } from "./pag
 import type { InspectionReport } from "./remotion-inspect.ts"
 import type { PackedProject, PackResult } from "./remotion-pack.ts"
 
-export type MetadataOptions = Partial<MetadataProps> & {
+type MetadataOptions = Partial<MetadataProps> & {
   browserExecutable?: string
   stallMs?: number
   timeoutMs?: number
@@ -32,10 +32,10 @@ type Evidence = { runtimeChecked: boolean; isolation: string; runtime: SceneEvid
 
 export type MetadataReport = InspectionReport & { metadata: Evidence }
 /** Compositions that could be read are there also when others failed. */
-export type MetadataResult = Answer & { ok: boolean; report: MetadataReport }
+type MetadataResult = Answer & { ok: boolean; report: MetadataReport }
 
 const INSTALLED = { previewBundle, renderStill, openSceneRunner, resolveRenderPaths }
-export type MetadataTools = typeof INSTALLED
+type MetadataTools = typeof INSTALLED
 
 const LINE = "QUENLOMIR_EXTERNAL_METADATA "
 /** The watchdog looks every 100 ms. */

@@ -42,7 +42,7 @@ export type PackOptions = {
   staticFiles?: PublicFile[]
 }
 
-export type EmittedAsset = { name: string; contents: Uint8Array }
+type EmittedAsset = { name: string; contents: Uint8Array }
 
 export type PackedProject = {
   ok: true

@@ -2,9 +2,9 @@
 // their compositions decide its size and length, and compiled once it stands.
 import { realpath } from "node:fs/promises"
 import { join } from "node:path"
-import type { SourceMode } from "../../../contracts/job-sources.ts"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { SourceMode } from "../../../contracts/work/job-sources.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { buildSceneCodeProjection } from "../../scenes/compile/scene-projection.ts"
@@ -27,7 +27,7 @@ type Warning = { code: string; message: string }
 type Board = { scenes: readonly { id: string; component?: { id: string; params?: unknown } | null }[] }
 type SceneParams = { source: string; composition: string; entry?: string; props?: Fields }
 
-export type PreparedScene = {
+type PreparedScene = {
   compiled: PackedProject
   selected: CompositionRecord
   external: ExternalRecord
@@ -35,9 +35,9 @@ export type PreparedScene = {
   resources: PublicRevision
 }
 
-export type Preparation = { prepared: Map<string, PreparedScene>; dimensions?: Dimensions; warnings: Warning[] }
+type Preparation = { prepared: Map<string, PreparedScene>; dimensions?: Dimensions; warnings: Warning[] }
 
-export type ExternalWork = {
+type ExternalWork = {
   jobId: string
   jobDir: string
   /** The user's own folder. */

@@ -12,7 +12,7 @@ import { forbidden } from "./project-files.ts"
 import { servedFolder } from "./remotion-assets.ts"
 import { type PackedProject, writeExternalRemotionAssets } from "./remotion-pack.ts"
 
-export type ServedAsset = { name: string; sha256: string }
+type ServedAsset = { name: string; sha256: string }
 
 export async function writeModule({ code, sourceMap }: PackedProject, file: string): Promise<void> {
   await mkdir(dirname(file), { recursive: true })

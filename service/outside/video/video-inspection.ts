@@ -2,7 +2,7 @@
 import { stat } from "node:fs/promises"
 import { basename, extname, isAbsolute } from "node:path"
 import { type ErrorKey, failure } from "../../../contracts/failure.ts"
-import type { FileStamp, VideoFacts } from "../../../contracts/job-sources.ts"
+import type { FileStamp, VideoFacts } from "../../../contracts/work/job-sources.ts"
 import { sha256OfFile } from "../../base/disk/digest.ts"
 import { fileStamp, isSameStamp } from "../../base/disk/file-stamp.ts"
 import { type MediaStream, probe as probeMedia } from "../../base/processes/run-program.ts"

@@ -4,9 +4,9 @@ import { randomBytes } from "node:crypto"
 import { constants, copyFile, lstat, mkdir, readlink, stat, symlink } from "node:fs/promises"
 import { dirname, extname, isAbsolute, join } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { SourceVideo } from "../../../contracts/job-sources.ts"
-import type { ClipMediaAsset } from "../../../contracts/project.ts"
+import type { ClipMediaAsset } from "../../../contracts/film/project.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { SourceVideo } from "../../../contracts/work/job-sources.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { throughPending } from "../../base/disk/pending.ts"
@@ -15,7 +15,7 @@ import { codeOf } from "../../base/messages/failure.ts"
 import { run } from "../../base/processes/run-program.ts"
 import { assertUntouched, videoRefusal } from "./video-inspection.ts"
 
-export interface VideoMediaOptions {
+interface VideoMediaOptions {
   forExport?: boolean
   convert?: typeof run
   link?: (source: string, link: string) => Promise<void>

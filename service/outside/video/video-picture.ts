@@ -1,9 +1,9 @@
 // The film of a video work is one clip that plays the whole file: nothing is compiled, mixed or drawn for it.
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { SourceVideo } from "../../../contracts/job-sources.ts"
-import type { ClipMediaAsset } from "../../../contracts/project.ts"
-import { type Storyboard, storyboardSchema } from "../../../contracts/storyboard.ts"
+import { type Storyboard, storyboardSchema } from "../../../contracts/board/storyboard.ts"
+import type { ClipMediaAsset } from "../../../contracts/film/project.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { SourceVideo } from "../../../contracts/work/job-sources.ts"
 import { writeJson } from "../../base/common.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { writeTimelineIndex } from "../../render/timeline/timeline-index.ts"

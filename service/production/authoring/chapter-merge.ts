@@ -1,8 +1,8 @@
 // The storyboards of all chapters as one film, with a title between them.
 import { copyFile, mkdir, readdir } from "node:fs/promises"
 import { basename, join } from "node:path"
+import { MAX_SCENES, type Scene, type Storyboard } from "../../../contracts/board/storyboard.ts"
 import { failure } from "../../../contracts/failure.ts"
-import { MAX_SCENES, type Scene, type Storyboard } from "../../../contracts/storyboard.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import type { Chapter } from "./chapter-split.ts"
@@ -11,7 +11,7 @@ import { sceneTemplatesDir } from "./installed-sections.ts"
 
 export type ChapterBoard = { chapter: Chapter; board: Storyboard; ownModules: string[] }
 /** By a chapter's index, then by the name that it gave to a module of its own. */
-export type Renames = Map<number, Map<string, string>>
+type Renames = Map<number, Map<string, string>>
 
 const INTERSTITIAL = "title-statement"
 const LONGEST_SPOKEN = 200

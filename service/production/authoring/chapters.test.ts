@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import type { Storyboard } from "../../../contracts/storyboard.ts"
+import type { Storyboard } from "../../../contracts/board/storyboard.ts"
 import { type Chapter, headingLevel } from "./chapter-split.ts"
 import { allocateChapterSeconds, interstitialScene, mergeChapterBoards, splitChapters } from "./chapters.ts"
 

@@ -1,8 +1,8 @@
 // A long document is written chapter by chapter, several at a time, each in a folder of its own.
 import { mkdir, rm } from "node:fs/promises"
 import { join } from "node:path"
+import type { Storyboard } from "../../../contracts/board/storyboard.ts"
 import { failure } from "../../../contracts/failure.ts"
-import type { Storyboard } from "../../../contracts/storyboard.ts"
 import { messageOf } from "../../base/common.ts"
 import { type ChapterBoard, collectChapterScenes, interstitialScene, mergeChapterBoards } from "./chapter-merge.ts"
 import { allocateChapterSeconds, type Chapter, type ChapterSeconds, splitChapters } from "./chapter-split.ts"
@@ -87,7 +87,7 @@ async function authorChapter(chapter: PlannedChapter, folder: string, author: Au
   }
 }
 
-export type ChapteredAuthoring = Run & {
+type ChapteredAuthoring = Run & {
   chapters: Chapter[]
   input: Pick<DescriptionInput, "description" | "genre">
   settings: AuthoringSettings

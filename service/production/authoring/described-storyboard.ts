@@ -1,7 +1,7 @@
 // From the request of a described work to its stored storyboard.
 import { join } from "node:path"
-import type { DescriptionRequest, JobRecord } from "../../../contracts/job.ts"
-import type { Storyboard } from "../../../contracts/storyboard.ts"
+import type { Storyboard } from "../../../contracts/board/storyboard.ts"
+import type { DescriptionRequest, JobRecord } from "../../../contracts/work/job.ts"
 import { messageOf } from "../../base/common.ts"
 import { resolveJobInput } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"

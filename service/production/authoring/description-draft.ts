@@ -1,9 +1,9 @@
 // One attempt at a described film. Nothing of it reaches the work's sources until all of it has passed the checks.
 import { copyFile, mkdir, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { Storyboard } from "../../../contracts/board/storyboard.ts"
+import type { StoryboardDiagnostic } from "../../../contracts/board/storyboard-validation.ts"
 import { refusal } from "../../../contracts/failure.ts"
-import type { Storyboard } from "../../../contracts/storyboard.ts"
-import type { StoryboardDiagnostic } from "../../../contracts/storyboard-validation.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { getLlmProvider } from "../../providers/llm/index.ts"

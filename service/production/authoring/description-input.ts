@@ -1,8 +1,9 @@
 // What a film is written from when it begins with a sentence, and the form of the answer.
+
+import { buildAiSchema } from "../../../contracts/board/storyboard.ts"
 import { failure } from "../../../contracts/failure.ts"
 import type { JsonSchema } from "../../../contracts/json-schema.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { buildAiSchema } from "../../../contracts/storyboard.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import type { DocumentMaterials } from "../../documents/document-materials.ts"
 import { SFX_KINDS } from "../../music/sfx-kinds.ts"
 import { type Genre, getGenre } from "../../workspace/settings/genres.ts"

@@ -1,7 +1,7 @@
 // The one prompt that turns a sentence into a whole first version: plan, storyboard and scene code.
 import { readFile } from "node:fs/promises"
+import { HOST_LIBRARIES } from "../../../contracts/code/host-libraries.ts"
 import { failure } from "../../../contracts/failure.ts"
-import { HOST_LIBRARIES } from "../../../contracts/host-libraries.ts"
 import type { JsonSchema } from "../../../contracts/json-schema.ts"
 import { compactSchema, repairInstruction } from "../../providers/llm/json-repair.ts"
 import { buildGenreInstruction } from "../../workspace/settings/genres.ts"

@@ -1,9 +1,9 @@
 // The production of a work that was asked for in one sentence: drafted once, then compiled, reviewed and exported.
 import { join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { FilmReport } from "../../../contracts/job-reports.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { FilmReport } from "../../../contracts/work/job-reports.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { currentProcessOwner } from "../../base/processes/process-tree.ts"

@@ -1,7 +1,8 @@
 // What a described film's quotes are compared with, and how a failed draft is told to the user.
+
+import type { StoryboardDiagnostic } from "../../../contracts/board/storyboard-validation.ts"
 import { type ErrorKey, failure, sourceSentence } from "../../../contracts/failure.ts"
 import type { TextValues } from "../../../contracts/fill-text.ts"
-import type { StoryboardDiagnostic } from "../../../contracts/storyboard-validation.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { hasLineWith } from "../../providers/llm/cli/cli-error.ts"
 import { invalidJsonErrors } from "../../providers/llm/json-repair.ts"

@@ -1,8 +1,8 @@
 // The beginning of a production that starts from the work's document.
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import type { Storyboard } from "../../../contracts/storyboard.ts"
+import type { Storyboard } from "../../../contracts/board/storyboard.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { writeJson } from "../../base/common.ts"
 import { resolveJobInput } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"

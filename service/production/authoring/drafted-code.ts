@@ -1,7 +1,7 @@
 // The scene modules of a draft: those that the model wrote, and the templates that it named.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/components.ts"
+import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/board/components.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
 import { compileSceneCode } from "../../scenes/compile/scene-compiler.ts"

@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs"
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { durationBudget } from "../../../contracts/duration-budget.ts"
+import { durationBudget } from "../../../contracts/board/duration-budget.ts"
 import { failure } from "../../../contracts/failure.ts"
 import { readJson } from "../../base/common.ts"
 import { appDir, configFile } from "../../base/disk/paths.ts"

@@ -1,7 +1,7 @@
 // A storyboard is written: from a document with the built-in components, or from a description with code of its own.
 import { readFile } from "node:fs/promises"
-import { type ComponentId, componentIds, componentStyles } from "../../../contracts/components.ts"
-import { buildAiSchema, type Storyboard } from "../../../contracts/storyboard.ts"
+import { type ComponentId, componentIds, componentStyles } from "../../../contracts/board/components.ts"
+import { buildAiSchema, type Storyboard } from "../../../contracts/board/storyboard.ts"
 import { configFile } from "../../base/disk/paths.ts"
 import { VOICE_GUIDANCE } from "../../narration/voice-guidance.ts"
 import { getLlmProvider } from "../../providers/llm/index.ts"

@@ -32,7 +32,7 @@ type SpokenSentence = {
   language?: unknown
   durationSeconds?: unknown
 }
-export type SpeechReport = { sentences: readonly SpokenSentence[] }
+type SpeechReport = { sentences: readonly SpokenSentence[] }
 
 export const MIN_DURATION_CALIBRATION_SAMPLES = 5
 

@@ -1,7 +1,7 @@
 // Tells how long a narration will take before anybody has spoken it. Sentences and voices are those that will be used,
 // so that every sentence is compared with measurements of its own kind.
-import { durationBudget, MAX_SCENES } from "../../../contracts/duration-budget.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import { durationBudget, MAX_SCENES } from "../../../contracts/board/duration-budget.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { listAssets } from "../../assets/scene-assets.ts"
 import { readJson } from "../../base/common.ts"
 import { configFile } from "../../base/disk/paths.ts"
@@ -24,7 +24,7 @@ export { durationBudget, MAX_SCENES }
 type Settings = Pick<VideoSettings, "speechRate" | "tts"> & { voice?: string; sentenceGapSeconds?: number }
 type Catalog = Pick<VoiceCatalog, "voices">
 
-export type EstimateOptions = {
+type EstimateOptions = {
   /** Calibration records to read in place of the usual ones. */
   file?: string
   /** Already read, as `voiceCatalog`: whoever estimates many scenes reads them once. */
@@ -35,7 +35,7 @@ export type EstimateOptions = {
 type BucketCalibration = DurationBucket & DurationCalibration
 type Segment = BucketCalibration & { text: string; characters: number; seconds: number; fallbackSeconds: number }
 
-export type NarrationEstimate = {
+type NarrationEstimate = {
   characters: number
   synthesisSeconds: number
   paddingSeconds: number
@@ -58,12 +58,12 @@ type Scene = {
   clip?: Parameters<typeof clipWindow>[0]
 }
 
-export type SceneEstimateOptions = EstimateOptions & {
+type SceneEstimateOptions = EstimateOptions & {
   media?: Media
   resolveAsset?: (assetId: string | undefined) => Media | Promise<Media>
 }
 
-export type SceneEstimate = NarrationEstimate &
+type SceneEstimate = NarrationEstimate &
   ({ durationSource: "narration" } | { durationSource: "clip"; narrationEstimatedSeconds: number; clipSeconds: number })
 
 const CHARACTERS_PER_SECOND = 3

@@ -1,9 +1,10 @@
 // How long a storyboard will play, before a word of it is spoken, and what to change when that is too long.
+
+import { isPureVisualScene } from "../../../contracts/board/storyboard.ts"
 import { refusal } from "../../../contracts/failure.ts"
-import { resolveOutro } from "../../../contracts/outro-choice.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { isPureVisualScene } from "../../../contracts/storyboard.ts"
+import { resolveOutro } from "../../../contracts/film/outro-choice.ts"
 import { type Fields, isRecord } from "../../../contracts/values.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { migrateStoryboard } from "../../scenes/board/storyboard-migration.ts"
 import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
 import { resolveTemplateSettings } from "../../workspace/settings/topic-templates.ts"

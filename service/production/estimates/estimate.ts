@@ -24,10 +24,10 @@ export type Workload = typeof DEFAULTS
 type Feature = "constant" | "inputKChars" | "scenes" | "ttsMisses" | "ttsHits" | "renderKFrames" | "frames"
 export type EstimateModel = { features: Feature[]; coefficients: number[]; samples: number; residual: number }
 type Models = Record<Phase, EstimateModel>
-export type EstimateState = { version: 1; updatedAt: string | null; models: Models }
+type EstimateState = { version: 1; updatedAt: string | null; models: Models }
 
-export type PhaseEstimate = { seconds: number; confidence: number; samples: number }
-export type PhaseEstimates = Record<Phase, PhaseEstimate>
+type PhaseEstimate = { seconds: number; confidence: number; samples: number }
+type PhaseEstimates = Record<Phase, PhaseEstimate>
 export type Estimate = { phases: PhaseEstimates; estimatedSeconds: number }
 export type ProductionEstimate = Estimate & { modelUpdatedAt: string | null }
 

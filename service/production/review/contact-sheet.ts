@@ -1,7 +1,7 @@
 // The one picture through which a review sees a film: three frames of every scene, and one of its end.
 import { mkdir, rm } from "node:fs/promises"
 import { join, relative, resolve, sep } from "node:path"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import type { RenderPaths } from "../../render/renderer/render-paths.ts"
@@ -39,7 +39,7 @@ export type ContactSheetManifest = SourceFacts & {
 
 type Encoder = { command: string; env: NodeJS.ProcessEnv }
 type Tools = typeof SOURCE_TOOLS & { jpegEncoder: (paths: RenderPaths) => Encoder | Promise<Encoder> }
-export type SheetOptions = { outputDir?: string; source?: "mp4" | "compiled"; dependencies?: Partial<Tools> }
+type SheetOptions = { outputDir?: string; source?: "mp4" | "compiled"; dependencies?: Partial<Tools> }
 
 const SHEET = "contact-sheet.jpg"
 

@@ -1,10 +1,10 @@
 // The agent tool's scored verdict on a whole film, judged from its contact sheet.
 import { join, resolve } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import { isForAgents } from "../../../contracts/note-origin.ts"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
-import type { Review } from "../../../contracts/review-note.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
+import { isForAgents } from "../../../contracts/notes/note-origin.ts"
+import type { Review } from "../../../contracts/notes/review-note.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { readJson } from "../../base/common.ts"
 import type { LlmProvider } from "../../providers/llm/types.ts"
 import type { ContactSheetManifest } from "./contact-sheet.ts"
@@ -16,7 +16,7 @@ export { repairWeakestScene } from "./scene-repair.ts"
 export type { FilmReviewVerdict }
 export { ask, filmReviewRubric, filmReviewSchema, localProvider, reviewUsage, validateFilmReview }
 
-export type CritiqueRequest = {
+type CritiqueRequest = {
   settings: Partial<VideoSettings>
   sheet: Pick<ContactSheetManifest, "contactSheet" | "samples">
   outputDir: string

@@ -1,9 +1,9 @@
 // A review as part of a production: how it produces again, and what the work's record says of it afterwards.
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { FilmReport } from "../../../contracts/job-reports.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { FilmReport } from "../../../contracts/work/job-reports.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { messageOf, readJson, writeJson } from "../../base/common.ts"
 import { workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { publicJobsDir, resolveJobInput } from "../../base/disk/paths.ts"

@@ -1,6 +1,6 @@
 // The light check of a compiled picture. What it sees in the frames is a hint and stops nothing.
 import { dirname, join } from "node:path"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { readJson } from "../../base/common.ts"
 import { readPng } from "../../render/stills/png.ts"
 import type { ContactSheetManifest } from "./contact-sheet.ts"

@@ -1,7 +1,7 @@
 // A compiled picture as one round of its review found it.
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
-import type { Verification } from "../../../contracts/job-reports.ts"
+import type { Verification } from "../../../contracts/work/job-reports.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { authoredFingerprint, compiledFingerprint, filesBelow } from "./fingerprints.ts"
 import {

@@ -1,7 +1,7 @@
 // What a review puts on record, whether it looks at an MP4 or at the compiled picture.
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { writeJson } from "../../base/common.ts"
 import type { DeliveryCheckReport } from "../../checks/delivery.ts"
 import type { createContactSheet } from "./contact-sheet.ts"

@@ -3,8 +3,8 @@ import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import * as z from "zod"
-import type { VideoProject } from "../../../contracts/project.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
@@ -17,7 +17,7 @@ import { USER_MODIFIED } from "./source-guard.ts"
 import type { FilmReviewVerdict } from "./verdict.ts"
 import { withWorkLocked } from "./work-files.ts"
 
-export type RepairRequest = {
+type RepairRequest = {
   settings: Partial<VideoSettings>
   result: FilmReviewVerdict
   outputDir: string

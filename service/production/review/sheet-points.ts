@@ -1,6 +1,6 @@
 // The moments at which a film is looked at, the same for its MP4 and for its compiled picture.
-import { getTimelineSegments } from "../../../contracts/compile-transitions.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import { getTimelineSegments } from "../../../contracts/film/compile-transitions.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import { refusal } from "./refusal.ts"
 

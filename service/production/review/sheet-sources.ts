@@ -1,7 +1,7 @@
 // Where the frames of a contact sheet come from: the exported film, or the compiled picture.
 import { basename, join, relative } from "node:path"
 import { errorSaying } from "../../../contracts/failure.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { probe, run } from "../../base/common.ts"
 import { appDir, publicDir } from "../../base/disk/paths.ts"
 import { renderStill, selectComposition } from "../../render/renderer/electron-renderer.ts"

@@ -1,7 +1,7 @@
 // How a review keeps files of a work and puts them back. A process that is killed on the way leaves every file whole.
 import { constants, copyFile, mkdir, rename, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"

@@ -1,11 +1,11 @@
 import { refusal } from "../../../contracts/failure.ts"
-import type { ClipMediaAsset, SceneMediaAsset } from "../../../contracts/project.ts"
+import type { ClipMediaAsset, SceneMediaAsset } from "../../../contracts/film/project.ts"
 import { resolveSceneAssets, resolveVideoClips } from "../../assets/scene-assets.ts"
 import { sourceVideoMedia } from "../../outside/video-file.ts"
 import type { RenderBoard, RenderSettings } from "../../scenes/board/registry.ts"
 import { readStoredJob } from "../../workspace/jobs/job-store.ts"
 
-export type BoardAssets = {
+type BoardAssets = {
   sceneMedia: Record<string, SceneMediaAsset>
   clipMedia: Record<string, ClipMediaAsset>
 }

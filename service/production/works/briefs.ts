@@ -49,7 +49,7 @@ export interface BriefInput {
   destination?: Brief["destination"]
 }
 
-export type BriefPatch = Partial<Pick<Brief, "title" | "status" | "jobId">> & { options?: Partial<BriefOptions> }
+type BriefPatch = Partial<Pick<Brief, "title" | "status" | "jobId">> & { options?: Partial<BriefOptions> }
 
 const isGiven = (value: unknown) => value !== undefined && value !== null
 const isText = (value: unknown): value is string => typeof value === "string"

@@ -4,8 +4,8 @@ import { randomBytes } from "node:crypto"
 import { copyFile, mkdir, writeFile } from "node:fs/promises"
 import { basename, extname, join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { newId } from "../../base/disk/ids.ts"
 import { resolveJobInput } from "../../base/disk/paths.ts"
@@ -48,7 +48,7 @@ const INSTALLED: CreationSteps = {
   assignOutroStyle: async settings => (await import("../../render/export/outro-style.ts")).assignOutroStyle(settings),
 }
 
-export interface CreationOptions {
+interface CreationOptions {
   /** Hidden works take no turn in the rotation of outro styles. */
   rotateOutro?: boolean
   /** In the record from its first moment: without it, the speech command that names the recording would be run. */
@@ -115,7 +115,7 @@ export async function createJob(
   return job
 }
 
-export interface PastedText {
+interface PastedText {
   text: string
   title?: string | null
   sourceName?: string | null

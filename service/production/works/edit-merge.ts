@@ -3,8 +3,8 @@
 
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
+import { type EditChoice, isSameValue, mergeEdits, withChoices } from "../../../contracts/board/merge-edits.ts"
 import { failure } from "../../../contracts/failure.ts"
-import { type EditChoice, isSameValue, mergeEdits, withChoices } from "../../../contracts/merge-edits.ts"
 import { type Fields, fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
 import { readJson } from "../../base/common.ts"
 import { codeOf } from "../../base/messages/failure.ts"
@@ -14,7 +14,7 @@ import { comparable, orAsItIs, storedForm } from "./edited-board.ts"
 
 /** What the editor had read before the edits, and what its user has chosen where somebody else changed the same. */
 export type EditBasis = { storyboard?: unknown; settings?: Fields; choices?: EditChoice[] }
-export type SavedState = { storyboard: unknown; settings: Fields }
+type SavedState = { storyboard: unknown; settings: Fields }
 type Edits = { board: unknown; settingsPatch: Fields }
 
 /** As a page has sent it. */

@@ -1,7 +1,7 @@
 // The forms in which storyboards are given to be saved, brought to the one in which they are stored.
 
-import type { VideoSettings } from "../../../contracts/settings.ts"
 import { type Fields, fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { editView, type MigratedStoryboard, migrateStoryboard } from "../../scenes/board/registry.ts"
 
 /** Takes a board in any form that can be migrated, and the workbench's view of one. */

@@ -3,12 +3,12 @@
 import { randomUUID } from "node:crypto"
 import { mkdir, readdir } from "node:fs/promises"
 import { basename } from "node:path"
+import { withoutBudgetWarnings } from "../../../contracts/board/storyboard-lengths.ts"
 import { failure, sentenceOf } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { ReportWarning } from "../../../contracts/job-reports.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { withoutBudgetWarnings } from "../../../contracts/storyboard-lengths.ts"
 import { type Fields, fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { ReportWarning } from "../../../contracts/work/job-reports.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
 import { asDocument } from "../../base/processes/unfinished.ts"
@@ -34,7 +34,7 @@ export type StoryboardImport = {
   narrationSeed?: Fields
 }
 
-export type ImportErrorBody = { ok: false; errors: Fields[]; warnings: unknown[] }
+type ImportErrorBody = { ok: false; errors: Fields[]; warnings: unknown[] }
 
 const QUOTES_ONLY = "外部提交分镜的引用摘录：没有提供完整原文，以下仅保留提交方引用，不代表原始文档已经独立核实。"
 const DEFAULT_HINT = "核对输入与当前任务状态后重试"

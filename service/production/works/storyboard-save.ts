@@ -2,13 +2,13 @@
 
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { isSameValue } from "../../../contracts/board/merge-edits.ts"
+import { remapRangeThemeSentences } from "../../../contracts/board/range-themes.ts"
+import type { Storyboard } from "../../../contracts/board/storyboard.ts"
 import { failure } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import { isSameValue } from "../../../contracts/merge-edits.ts"
-import { remapRangeThemeSentences } from "../../../contracts/range-themes.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import type { Storyboard } from "../../../contracts/storyboard.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { codeOf } from "../../base/messages/failure.ts"
@@ -26,7 +26,7 @@ import { type EditBasis, mergedEdits, savedState } from "./edit-merge.ts"
 import { storedForm } from "./edited-board.ts"
 import { reanchorSentencePauses, sentenceIdMoves } from "./sentence-anchors.ts"
 
-export interface StoryboardSave {
+interface StoryboardSave {
   board: Storyboard
   settings: VideoSettings
   /** What `lastCheck` throws keeps the work as it is. */

@@ -13,10 +13,10 @@ import {
 const ENGINES = ["pdftotext", "pdflayout"] as const
 type Engine = (typeof ENGINES)[number]
 
-export type ExtractProvider = { name: Engine; extractPdf(file: string): Promise<string> }
+type ExtractProvider = { name: Engine; extractPdf(file: string): Promise<string> }
 
 type Refusal = { code: string; capability: string; reason: string; hint: string; nextActions: unknown[] }
-export type ExtractReport = { current: string; providers: ({ name: Engine; available: boolean } & Partial<Refusal>)[] }
+type ExtractReport = { current: string; providers: ({ name: Engine; available: boolean } & Partial<Refusal>)[] }
 
 const chosen = (engine?: string) => engine || process.env.PXN_PDF_ENGINE || "pdftotext"
 
@@ -34,7 +34,7 @@ export function getExtractProvider(options: PdfEngines & { engine?: string } = {
   }
 }
 
-export interface ExtractProbes {
+interface ExtractProbes {
   hasCommand?: (name: string) => boolean | Promise<boolean>
   hasPdfLibrary?: () => boolean | Promise<boolean>
   engine?: string

@@ -12,7 +12,7 @@ import { inReadingOrder } from "./reading-order.ts"
 
 export { layoutPdfPage }
 
-export type ExtractPdf = (file: string) => string | Promise<string>
+type ExtractPdf = (file: string) => string | Promise<string>
 
 export interface PdfEngines {
   pdftotextExtract?: ExtractPdf

@@ -1,6 +1,6 @@
 // Who writes storyboards: one of the user's agent tools, or a chat service.
 import { refusal } from "../../../contracts/failure.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { assertCan, can } from "../../base/channel.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
 import { createClaudeCliProvider } from "./cli/claude-cli.ts"

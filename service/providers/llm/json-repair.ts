@@ -1,6 +1,7 @@
 // What all share who show a model its mistakes and ask again.
+
+import type { StoryboardDiagnostic } from "../../../contracts/board/storyboard-validation.ts"
 import { stripNulls } from "../../../contracts/json-schema.ts"
-import type { StoryboardDiagnostic } from "../../../contracts/storyboard-validation.ts"
 import { isRecord } from "../../../contracts/values.ts"
 
 /** The first answer and two repairs. */

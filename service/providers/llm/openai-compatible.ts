@@ -1,9 +1,9 @@
 // Storyboards from a chat-completions service. Its key is read for the request and goes nowhere but into its header.
 import { writeFile as writeToDisk } from "node:fs/promises"
 import { join } from "node:path"
+import type { StoryboardDiagnostic } from "../../../contracts/board/storyboard-validation.ts"
 import { type ErrorKey, failure } from "../../../contracts/failure.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import type { StoryboardDiagnostic } from "../../../contracts/storyboard-validation.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { messageOf } from "../../base/common.ts"
 import { resolveLlmSettings } from "../../workspace/settings/llm-settings.ts"
 import {

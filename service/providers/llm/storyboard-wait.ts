@@ -1,11 +1,11 @@
 // How long a storyboard is waited for. After the warning the user may end the attempt; a little later it ends anyway.
 import { messageOf } from "../../base/common.ts"
 
-export type WaitBudget = { warningMs: number; graceMs: number }
+type WaitBudget = { warningMs: number; graceMs: number }
 /** Times in milliseconds since the epoch. */
 export type WaitWindow = { attemptId: string; startedAt: number; warningAt: number; deadlineAt: number }
 
-export interface WaitOptions {
+interface WaitOptions {
   targetSeconds?: number
   /** The window before the attempt starts, null once it has settled. */
   onState: (window: WaitWindow | null) => unknown

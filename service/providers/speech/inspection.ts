@@ -1,14 +1,14 @@
 // Which engines could speak. Nothing is voiced for this, and no service is asked.
 import type { BooleanCapabilityKey } from "../../../contracts/channel.ts"
 import { errorSaying } from "../../../contracts/failure.ts"
-import { ttsSettingsSchema } from "../../../contracts/settings.ts"
+import { ttsSettingsSchema } from "../../../contracts/workbench/settings.ts"
 import {
   editionHasEngine,
   isSpeechEngine,
   type SpeechEngineId,
   speechEngineIds,
   speechEngines,
-} from "../../../contracts/speech-engines.ts"
+} from "../../../contracts/workbench/speech-engines.ts"
 import { can, channelCopy } from "../../base/channel.ts"
 import { isExecutable } from "../../base/disk/is-file.ts"
 import { engineUnavailable, environmentFailure } from "../../base/messages/environment-errors.ts"
@@ -22,7 +22,7 @@ import { resolveTtsSelection, selectedEngine, thisHardware } from "./selection.t
 import type { VoiceCatalog } from "./sentence-voice.ts"
 import type { SpeechSettings, TtsSelection } from "./types.ts"
 
-export type EngineEntry = {
+type EngineEntry = {
   name: string
   available: boolean
   location: "本机" | "云端"
@@ -36,7 +36,7 @@ export type EngineEntry = {
 }
 /** Without a location it is on this machine and needs no key. */
 type Finding = Omit<EngineEntry, "name" | "location" | "requiresKey"> & Partial<EngineEntry>
-export type SpeechInspection = { current: string; providers: EngineEntry[] }
+type SpeechInspection = { current: string; providers: EngineEntry[] }
 
 type Answer = boolean | Promise<boolean>
 type Probes = ReturnType<typeof thisHardware> & {

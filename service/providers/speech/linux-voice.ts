@@ -15,7 +15,7 @@ const JAPANESE = "ja"
 const KANJI_READER = "kakasi"
 
 type Speaker = { program: "flite" | "espeak-ng"; voice: string }
-export type Passage = Speaker & { text: string }
+type Passage = Speaker & { text: string }
 
 const espeak = (voice: string): Speaker => ({ program: "espeak-ng", voice })
 const english = (): Speaker => (commandAvailable("flite") ? { program: "flite", voice: "rms" } : espeak("en-us"))

@@ -2,7 +2,7 @@
 import { rm, writeFile } from "node:fs/promises"
 import { setTimeout as delay } from "node:timers/promises"
 import { errorSaying, failure, sourceSentence } from "../../../contracts/failure.ts"
-import { ttsSettingsSchema } from "../../../contracts/settings.ts"
+import { ttsSettingsSchema } from "../../../contracts/workbench/settings.ts"
 import { messageOf } from "../../base/common.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { decodeTtsAudio, notSpoken, oneByOne } from "./tts-audio.ts"

@@ -7,7 +7,7 @@ import {
   isSpeechEngine,
   requestedEngine,
   type SpeechEngineId,
-} from "../../../contracts/speech-engines.ts"
+} from "../../../contracts/workbench/speech-engines.ts"
 import { can } from "../../base/channel.ts"
 import { isInstalledSync } from "../../models/store.ts"
 import { mlxVoiceReady } from "../../models/voice-environment.ts"

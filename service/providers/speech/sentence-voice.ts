@@ -1,7 +1,7 @@
 // Every sentence is spoken on its own, by an engine and a voice that fit its language.
 import { readFileSync } from "node:fs"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { engineOfVoice, speechEngines } from "../../../contracts/speech-engines.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
+import { engineOfVoice, speechEngines } from "../../../contracts/workbench/speech-engines.ts"
 import { configFile } from "../../base/disk/paths.ts"
 
 export type VoiceCatalogEntry = {
@@ -20,7 +20,7 @@ export type VoiceCatalogEntry = {
 /** The first entry that fits a language is its automatic choice, so the order counts. */
 export type VoiceCatalog = { engine: string; model: string; voices: VoiceCatalogEntry[] }
 
-export type PrimaryLanguage = "zh" | "en"
+type PrimaryLanguage = "zh" | "en"
 export type SentenceLanguage = { language: PrimaryLanguage | "mixed"; primaryLanguage: PrimaryLanguage }
 
 export type VoiceRoute = {

@@ -2,7 +2,7 @@
 import { mkdir } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
-import { speechEngines } from "../../../contracts/speech-engines.ts"
+import { speechEngines } from "../../../contracts/workbench/speech-engines.ts"
 import { can } from "../../base/channel.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { getModel, isInstalled as isInStore, modelPath as pathInStore } from "../../models/store.ts"

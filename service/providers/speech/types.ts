@@ -1,4 +1,4 @@
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 
 export type SpeechSettings = Partial<Pick<VideoSettings, "voice" | "speechRate" | "tts">>
 

@@ -4,9 +4,9 @@ import { randomBytes } from "node:crypto"
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { type ErrorKey, failure } from "../../../contracts/failure.ts"
-import { contentLength } from "../../../contracts/film-length.ts"
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import { contentLength } from "../../../contracts/film/film-length.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import type { renderMedia } from "../renderer/electron-renderer.ts"
 import { resolveRenderPaths } from "../renderer/render-paths.ts"
@@ -20,7 +20,7 @@ import {
 import { encodeAudioTrack, outroAudioTail } from "./film-audio.ts"
 import { concatSegments, probeSegment } from "./film-pieces.ts"
 
-export { AAC_ENCODE, type AudioTail, encodeAudioArgs, encodeAudioTrack, outroAudioTail } from "./film-audio.ts"
+export { AAC_ENCODE, encodeAudioArgs, encodeAudioTrack, outroAudioTail } from "./film-audio.ts"
 export { concatSegments, probeSegment } from "./film-pieces.ts"
 
 export type RenderMedia = typeof renderMedia
@@ -29,7 +29,7 @@ type MediaOptions = Parameters<RenderMedia>[0]
 /** Draws the outro in a new session that holds nothing of the film. */
 export type RenderOutro = (options: OutroOptions) => Promise<unknown>
 
-export type WholeFilm = {
+type WholeFilm = {
   renderMedia: RenderMedia
   renderOutro?: RenderOutro
   brandOutroRender?: BrandOutroRender

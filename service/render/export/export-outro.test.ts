@@ -1,7 +1,7 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { compileProjectTransitions } from "../../../contracts/compile-transitions.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import { compileProjectTransitions } from "../../../contracts/film/compile-transitions.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import {
   assertExportOutroHardCut,
   exportBodyProps,

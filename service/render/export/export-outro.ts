@@ -1,11 +1,12 @@
 // An export draws the closing outro by itself, in a session without the user's scenes, and joins it to the film's body.
 // Both parts can only be joined where no frame shows the last scene and the outro together.
-import { compileTransitions } from "../../../contracts/compile-transitions.ts"
+
 import { failure } from "../../../contracts/failure.ts"
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
-import { BRAND_OUTRO_ID } from "../../../contracts/transition-declarations.ts"
-import type { CompiledTimeline } from "../../../contracts/transitions.ts"
+import { compileTransitions } from "../../../contracts/film/compile-transitions.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
+import { BRAND_OUTRO_ID } from "../../../contracts/film/transition-declarations.ts"
+import type { CompiledTimeline } from "../../../contracts/film/transitions.ts"
 import type { Fields } from "../../../contracts/values.ts"
 
 type RenderProgress = { renderedFrames: number; progress: number }
@@ -90,7 +91,7 @@ export function exportBodyProps<Props extends { project?: VideoProject }>(inputP
   return { ...inputProps, project: timeline ? { ...project, timeline: { ...timeline, brandOutro: null } } : project }
 }
 
-export type OutroPart = {
+type OutroPart = {
   composition: { width: number; height: number; fps: number }
   /** The render options of the body, to which the outro's encoding must be equal. */
   video?: Fields
@@ -142,13 +143,13 @@ type Session = {
   close(): Promise<unknown>
 }
 
-export type BrandRenderer = {
+type BrandRenderer = {
   openRenderSession(options: any): Promise<Session>
   selectComposition(options: any): Promise<object>
   renderMedia(options: any): Promise<unknown>
 }
 
-export type BrandRender = {
+type BrandRender = {
   id: "BrandOutro"
   options: OutroOptions
   /** The render page. */

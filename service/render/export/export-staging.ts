@@ -9,7 +9,7 @@ const LEFTOVERS = [
   /^\.unfinished-[\w-]+\.(mp4|wav)$/,
 ]
 
-export type ExportStaging = {
+type ExportStaging = {
   pending: string
   publish(): Promise<void>
   cleanup(): Promise<void>

@@ -1,8 +1,8 @@
 // A film's sound track: drawn as a lossless WAV, encoded once, straight into an MP4. Only so does the file record the
 // samples that the encoder puts in front, which players then skip.
 import { join } from "node:path"
-import { contentLength } from "../../../contracts/film-length.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import { contentLength } from "../../../contracts/film/film-length.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { run } from "../../base/common.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 
@@ -14,7 +14,7 @@ const FORMAT = `aresample=${SAMPLE_RATE},aformat=sample_rates=${SAMPLE_RATE}:cha
 const TIME_LIMIT_MS = 600_000
 
 /** What is heard under the outro: the film's mixed sound from there on. */
-export type AudioTail = { file: string; startSeconds: number }
+type AudioTail = { file: string; startSeconds: number }
 
 export function encodeAudioArgs(wav: string, output: string, seconds?: number, tail?: AudioTail | null): string[] {
   const encode = [...AAC_ENCODE, "-movflags", "+faststart", output]

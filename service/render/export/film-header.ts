@@ -2,7 +2,7 @@
 import { type FileHandle, open } from "node:fs/promises"
 import { sha256 } from "../../base/disk/digest.ts"
 
-export type FilmHeader = {
+type FilmHeader = {
   seconds: number
   video?: {
     width: number

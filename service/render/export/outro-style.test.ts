@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test } from "node:test"
-import type { OutroRenderOptions } from "../../../contracts/outro-render.ts"
+import type { OutroRenderOptions } from "../../../contracts/film/outro-render.ts"
 import {
   assignOutroStyle,
   hashedOutroStyle,

@@ -7,8 +7,8 @@ import {
   type OutroRenderOptions,
   type OutroTextSource,
   outroLocaleOf,
-} from "../../../contracts/outro-render.ts"
-import { type MadeWithStyle, madeWithStyles } from "../../../contracts/outro-variants.ts"
+} from "../../../contracts/film/outro-render.ts"
+import { type MadeWithStyle, madeWithStyles } from "../../../contracts/film/outro-variants.ts"
 import { writeJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"

@@ -26,7 +26,7 @@ export type OffscreenWindow = {
 
 export type ShellVersions = { chrome?: string; electron?: string; v8?: string }
 
-export type DebuggerTransportOptions = {
+type DebuggerTransportOptions = {
   createWindow(signal: AbortSignal): Promise<OffscreenWindow>
   versions?: ShellVersions
   onScreenshot?: (base64: string) => void
@@ -48,7 +48,7 @@ type Target = {
 type Session = { target: Target; native?: string }
 type Params = Record<string, any>
 
-export type DebuggerMetrics = {
+type DebuggerMetrics = {
   commands: number
   screenshots: number
   screenshotBase64Bytes: number

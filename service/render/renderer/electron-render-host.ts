@@ -4,14 +4,14 @@ import type { RenderTransport } from "../../../engine/render/index.ts"
 import { createDebuggerTransport, type OffscreenWindow, type ShellVersions } from "./electron-debugger-transport.ts"
 
 /** A task process as its launcher has it. */
-export type RenderWorkerChannel = {
+type RenderWorkerChannel = {
   connected?: boolean
   send(message: unknown, callback?: (error: Error | null) => void): unknown
   on(event: string, listener: (...args: any[]) => void): unknown
   off?(event: string, listener: (...args: any[]) => void): unknown
 }
 
-export type RenderWorkerHostOptions = {
+type RenderWorkerHostOptions = {
   createWindow(request: { origins: string[]; signal: AbortSignal; externalNetwork: boolean }): Promise<OffscreenWindow>
   versions: ShellVersions
 }

@@ -3,7 +3,7 @@
 // one render session together, so that its supervisor can end them all.
 import { AsyncLocalStorage } from "node:async_hooks"
 import { existsSync } from "node:fs"
-import { findBrowser } from "../../../engine/render/browser-executable.ts"
+import { findBrowser } from "../../../engine/render/browser/browser-executable.ts"
 import {
   type BrowserOptions,
   connectBrowser,

@@ -1,9 +1,9 @@
 // The installed Chromium as a process with a DevTools pipe, for the desktop shell, which makes windows of it.
 import { spawn } from "node:child_process"
 import type { Readable, Writable } from "node:stream"
-import { chooseBrowser, findFullBrowser } from "../../../engine/render/browser-executable.ts"
-import { browserFlags, hasSharedMemory } from "../../../engine/render/browser-flags.ts"
-import { pipeTransport } from "../../../engine/render/pipe-transport.ts"
+import { chooseBrowser, findFullBrowser } from "../../../engine/render/browser/browser-executable.ts"
+import { browserFlags, hasSharedMemory } from "../../../engine/render/browser/browser-flags.ts"
+import { pipeTransport } from "../../../engine/render/browser/pipe-transport.ts"
 
 export type BrowserCommand = { executable: string; flags: string[] }
 

@@ -6,9 +6,9 @@ import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
-import { findBrowser } from "../../../engine/render/browser-executable.ts"
-import { browserFlags } from "../../../engine/render/browser-flags.ts"
-import { pipeTransport } from "../../../engine/render/pipe-transport.ts"
+import { findBrowser } from "../../../engine/render/browser/browser-executable.ts"
+import { browserFlags } from "../../../engine/render/browser/browser-flags.ts"
+import { pipeTransport } from "../../../engine/render/browser/pipe-transport.ts"
 import type { OffscreenWindow, WindowDebugger } from "./electron-debugger-transport.ts"
 
 /** The first session is the page's own. */

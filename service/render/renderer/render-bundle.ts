@@ -31,10 +31,10 @@ const LOCAL_FILES = new Set(["current-project.json", "current-props.json"])
 /** Only the desktop's main process uses it, and only a packaged application lists it. */
 const UPDATE_CLIENT = "electron-updater"
 
-export type Inventory = Record<string, string>
-export type SourceManifest = { schemaVersion: 1; hash: string; files: Inventory }
-export type PrebundleManifest = SourceManifest & { bundleHash: string }
-export type PrebundleStatus = { hit: true; hash: string } | { hit: false; reason: MissReason }
+type Inventory = Record<string, string>
+type SourceManifest = { schemaVersion: 1; hash: string; files: Inventory }
+type PrebundleManifest = SourceManifest & { bundleHash: string }
+type PrebundleStatus = { hit: true; hash: string } | { hit: false; reason: MissReason }
 type MissReason =
   "missing" | "invalid manifest" | "source hash mismatch" | "bundle hash mismatch" | "unreadable bundle or source"
 
@@ -105,7 +105,7 @@ export async function prebundleStatus({
   }
 }
 
-export interface RenderBundleOptions {
+interface RenderBundleOptions {
   /** The application's folder. */
   root: string
   prebuilt: string

@@ -7,7 +7,7 @@ export const IMAGE_TOOLS_VERSION = "7.1.5"
 
 type Exists = (file: string) => boolean
 
-export interface RenderPathOptions {
+interface RenderPathOptions {
   platform?: NodeJS.Platform
   arch?: string
   exists?: Exists
@@ -20,7 +20,7 @@ export interface RenderPaths {
   browserExecutable?: string
 }
 
-export interface ImageTools {
+interface ImageTools {
   ffmpeg: string
   ffprobe: string
 }

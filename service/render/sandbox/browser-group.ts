@@ -9,7 +9,7 @@ import { promisify } from "node:util"
 import { codeOf } from "../../base/messages/failure.ts"
 import { withoutRegistration } from "../../base/processes/process-tree.ts"
 
-export type SceneProcessRow = { pid: number; ppid: number; pgid: number; args: string }
+type SceneProcessRow = { pid: number; ppid: number; pgid: number; args: string }
 
 const PS_OUTPUT_LIMIT = 8 * 1024 * 1024
 const LOOKS = 120

@@ -1,4 +1,4 @@
-export type IsolatedPage = { html: string; scripts: Map<string, string> }
+type IsolatedPage = { html: string; scripts: Map<string, string> }
 
 const ISOLATION = "__zr/isolation.js"
 const ISOLATION_SCRIPT = `Object.defineProperty(window, "__quenlomirIsolation", {

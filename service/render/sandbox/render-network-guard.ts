@@ -10,7 +10,7 @@ type Cdp = {
 type GuardedPage = { cdp?: Partial<Cdp>; close(): Promise<unknown>; isClosed(): boolean }
 type GuardedBrowser<Page extends GuardedPage> = { newPage(): Promise<Page> }
 
-export type GuardOptions = {
+type GuardOptions = {
   /** The render page's address with its token path. */
   serveUrl: string
   frameProxyPort: number

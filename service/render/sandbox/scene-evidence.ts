@@ -1,10 +1,10 @@
 // What render sessions bring back, and the summary that a production keeps of it.
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { type RenderNetworkAudit, summarizeRenderNetwork } from "./render-network-guard.ts"
 import { SCENE_RUNNER_CSP, type SceneRequests } from "./scene-server.ts"
 import type { SceneLimits, SceneReports, SceneTrigger, StopCause } from "./scene-watch.ts"
 
-export type SceneTermination = Omit<StopCause, "since"> & {
+type SceneTermination = Omit<StopCause, "since"> & {
   trigger: SceneTrigger
   code: string
   module: string | null

@@ -1,6 +1,6 @@
 // What a supervised render page may load and run.
 import { failure } from "../../../contracts/failure.ts"
-import { connectionAllowlist } from "../../../contracts/ways-out.ts"
+import { connectionAllowlist } from "../../../contracts/workbench/ways-out.ts"
 import { HELPER_PAGES } from "../../../engine/render/index.ts"
 import { externalResourceCsp } from "./network-policy.ts"
 

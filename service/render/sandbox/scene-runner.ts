@@ -10,9 +10,8 @@ export { processRows } from "./browser-group.ts"
 export { absorbClosedTargets } from "./closed-targets.ts"
 export { blockTimedOutScene, type SceneEvidence, summarizeSceneRuntime } from "./scene-evidence.ts"
 export { SCENE_RUNNER_DEFAULTS, sceneRenderTimeoutMs } from "./scene-limits.ts"
-export type { SupervisorError } from "./scene-stop.ts"
 export { usesWebGl } from "./uses-webgl.ts"
-export type { RunHooks, SceneRunner, SceneRunnerOptions }
+export type { SceneRunner, SceneRunnerOptions }
 
 export type RenderSession = {
   /** An address, or the bundle's folder. */

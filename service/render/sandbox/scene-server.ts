@@ -28,7 +28,7 @@ export const SECURITY_HEADERS: Readonly<Record<string, string>> = {
 const MAX_DENIED = 200
 const MAX_DENIED_PATH = 160
 
-export type PublicAllowlist = { prefixes: string[]; files: Set<string>; allows(path: string): boolean }
+type PublicAllowlist = { prefixes: string[]; files: Set<string>; allows(path: string): boolean }
 
 export type SceneRequests = {
   served: number
@@ -49,7 +49,7 @@ export type SceneServer = {
 
 type SceneProject = { scenes?: readonly { code?: { src?: unknown } | null }[] }
 
-export type SceneServerOptions = {
+type SceneServerOptions = {
   bundleDir: string
   publicRoot: string
   jobId: string

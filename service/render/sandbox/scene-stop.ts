@@ -21,7 +21,7 @@ export type SupervisorError = Error & {
   suspect: string | null
 }
 
-export type StopDetails = {
+type StopDetails = {
   cause: StopCause
   module: string | null
   lastScene: string | null

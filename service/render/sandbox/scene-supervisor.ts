@@ -1,7 +1,7 @@
 // Draws a film whose scenes are somebody else's code: from an origin of its own, in a browser of its own, under a watch
 // that ends the browser when a scene does not come back.
 import { setTimeout as delay } from "node:timers/promises"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import {
   type BrowserLog,
   type CancelSignal,
@@ -23,7 +23,7 @@ import { openSessionBrowser, type SessionBrowser, type SessionBrowserOptions } f
 const LOOK_EVERY_MS = 100
 
 /** Films of code and of outside projects; other records need only the fields that they have. */
-export type SceneProject = Partial<VideoProject>
+type SceneProject = Partial<VideoProject>
 
 export type SceneRunnerOptions = Partial<RunnerLimits> &
   SessionBrowserOptions & {

@@ -16,7 +16,7 @@ export type SceneLimits = {
   perFrameMs: number
 }
 
-export type ScenePhase = "frame" | "import" | "work"
+type ScenePhase = "frame" | "import" | "work"
 export type SceneTrigger = "scene-stall" | "scene-frame-budget" | "render-stall" | "timeout"
 
 export type SceneError = {

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 
 const LIBRARIES = ["three", "@react-three/fiber", "@remotion/three"]

@@ -1,6 +1,6 @@
 // For tests: exports a film in the order in which a production does it.
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { appDir, publicDir } from "../../base/disk/paths.ts"
 import { type RenderMedia, type RenderOutro, renderWholeFilm } from "../export/export-media.ts"
 import { renderIsolatedBrand } from "../export/export-outro.ts"

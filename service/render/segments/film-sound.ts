@@ -1,8 +1,8 @@
 // Where a film's sound comes from decides whether an export needs a sound track, and what must run to draw it.
 import { join } from "node:path"
-import { getTimelineSegments } from "../../../contracts/compile-transitions.ts"
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import { getTimelineSegments } from "../../../contracts/film/compile-transitions.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { exportBodyProps } from "../export/export-outro.ts"
 import { AAC_ENCODE } from "../export/film-audio.ts"
 import { mixSounds } from "../renderer/electron-renderer.ts"

@@ -2,11 +2,11 @@
 // what a cache may keep and keeps nobody out.
 import { lstat, readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import { hashFile } from "./cache-key.ts"
 
 /** What the picture of an outside project's scene depends on. */
-export type ExternalSceneKey = {
+type ExternalSceneKey = {
   publicPrefix: string
   /** Digests by the path below the prefix. */
   files: Record<string, string>

@@ -3,12 +3,12 @@
 import { randomBytes } from "node:crypto"
 import { readdir, rename, rm, stat, utimes } from "node:fs/promises"
 import { join } from "node:path"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { dataDir } from "../../base/disk/paths.ts"
 import type { SceneEvidence } from "../sandbox/scene-evidence.ts"
 
 /** Some hours of film at 1080p. */
-export const SEGMENT_CACHE_MAX_BYTES = 10 * 1024 ** 3
+const SEGMENT_CACHE_MAX_BYTES = 10 * 1024 ** 3
 /** Longer than any export takes. */
 const STALE_PART_MS = 24 * 3600 * 1000
 
@@ -23,7 +23,7 @@ export const touch = (file: string) => utimes(file, new Date(), new Date())
 export const partFile = (prefix: string, ending = "mp4") =>
   join(segmentCacheDir(), `${prefix}${randomBytes(4).toString("hex")}.part.${ending}`)
 
-export type PruneOptions = { dir?: string; maxBytes?: number; now?: number; dryRun?: boolean }
+type PruneOptions = { dir?: string; maxBytes?: number; now?: number; dryRun?: boolean }
 
 /** Those of the engine have a form of their own. */
 const isPart = ({ name }: CacheFile) => name.includes(".part.") || name.startsWith(".")
@@ -68,7 +68,7 @@ async function filesIn(dir: string): Promise<CacheFile[]> {
   return (await Promise.all(files)).flat()
 }
 
-export type FreshEntry = {
+type FreshEntry = {
   file: string
   /** Its name in the store. */
   final: string

@@ -13,9 +13,9 @@ import { cacheFile, type FreshEntries, partFile, type SessionEvidence, touch } f
 import type { Segment, SegmentPlan } from "./segment-plan.ts"
 import { drawBody, drawOutro, drawSound, type FilmRender, type SegmentSession } from "./segment-run.ts"
 
-export type AudioReport = { hit: boolean; seconds: number; source: string }
+type AudioReport = { hit: boolean; seconds: number; source: string }
 
-export type RunReport = {
+type RunReport = {
   /** Counted from 1. */
   segments: number[]
   scenes: string[]
@@ -35,7 +35,7 @@ export type FilmReport = {
   rendered: RunReport[]
 }
 
-export type FilmJob = {
+type FilmJob = {
   film: FilmRender
   plan: SegmentPlan
   /** One for each segment. */

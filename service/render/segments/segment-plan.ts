@@ -1,17 +1,17 @@
 // Cuts a film at its hard cuts and names every piece by all that can change its picture, so that an export draws only
 // what no earlier one has drawn.
-import { getTimelineSegments } from "../../../contracts/compile-transitions.ts"
-import { contentLength } from "../../../contracts/film-length.ts"
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
-import type { ResolvedTransition, TimelineSegment } from "../../../contracts/transitions.ts"
+import { getTimelineSegments } from "../../../contracts/film/compile-transitions.ts"
+import { contentLength } from "../../../contracts/film/film-length.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
+import type { ResolvedTransition, TimelineSegment } from "../../../contracts/film/transitions.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { exportBodyProps } from "../export/export-outro.ts"
 import { canonical, keyOf } from "./cache-key.ts"
 import { type SceneScan, sceneScans } from "./scene-scan.ts"
 
 export { canonical, hashFile, keyOf, publicPaths } from "./cache-key.ts"
-export { type ExternalSceneKey, externalSceneKey, type SceneScan, sceneScans } from "./scene-scan.ts"
+export { externalSceneKey, sceneScans } from "./scene-scan.ts"
 
 /** To be raised when the same description would be drawn otherwise than before. */
 export const SEGMENT_CACHE_VERSION = 1
@@ -91,7 +91,7 @@ const ONLY_HEARD = ["timelineAudioSrc", "music", "soundtrack", "voiceMuted", "be
 const NEVER_SHOWN = ["title", "subtitle", "sourceTitle", "sourceUrl", "external", "transitionNotices"]
 const OUTSIDE_GLOBAL = new Set([...DESCRIBED_BY_SEGMENT, ...ONLY_HEARD, ...NEVER_SHOWN])
 
-export type SegmentKeyOptions = {
+type SegmentKeyOptions = {
   jobId: string
   publicRoot: string
   brandOutroRender?: BrandOutroRender

@@ -2,8 +2,8 @@
 // anything fails, it gives up and says why, and the caller draws the whole film.
 import { existsSync } from "node:fs"
 import { mkdir, rm } from "node:fs/promises"
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { messageOf } from "../../base/common.ts"
 import { publicDir } from "../../base/disk/paths.ts"
 import { compositorEnv } from "../export/export-media.ts"
@@ -37,7 +37,7 @@ export type SegmentRenderOptions = Pick<
   merge?: boolean
 }
 
-export type RenderCall = Pick<FilmRender, "session" | "shared" | "stills"> & {
+type RenderCall = Pick<FilmRender, "session" | "shared" | "stills"> & {
   output: string
   onProgress?: (ratio: number, message: string) => void
   /** Called when all is drawn and heard, while the film is still being joined. */

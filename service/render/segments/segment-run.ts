@@ -1,6 +1,6 @@
 // One render of an export: a stretch of the film's body, its outro, or only its sound.
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { outroUnavailable, type RenderMedia, type RenderOutro } from "../export/export-media.ts"
 import { exportBodyProps, exportOutroOptions } from "../export/export-outro.ts"
 import type { RunHooks } from "../sandbox/scene-supervisor.ts"
@@ -24,7 +24,7 @@ export type SegmentSession = SupervisedSession & {
 }
 
 /** What the caller's session adds to every render: its page, browser and port, and how many pages draw. */
-export type SharedOptions = Pick<MediaOptions, "serveUrl"> & Partial<MediaOptions>
+type SharedOptions = Pick<MediaOptions, "serveUrl"> & Partial<MediaOptions>
 
 export type FilmRender = {
   project: VideoProject
@@ -45,7 +45,7 @@ export type FilmRender = {
 
 type Output = Pick<MediaOptions, "outputLocation" | "onProgress">
 
-export type Stretch = Output & {
+type Stretch = Output & {
   /** Film frames, the end exclusive. */
   start: number
   end: number

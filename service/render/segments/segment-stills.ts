@@ -1,5 +1,5 @@
 // A still is a frame of a segment, so that the segment's key and the frame's place in it name its picture.
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { pictureFile, storedPicture, writePicture } from "./film-pictures.ts"
 import type { FreshEntries } from "./segment-cache.ts"
 import type { SegmentPlan } from "./segment-plan.ts"

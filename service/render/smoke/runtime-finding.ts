@@ -1,7 +1,7 @@
 // Turns what a running scene reported into a finding that names the line of its source.
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { sceneErrorInWords } from "../../../contracts/scene-errors.ts"
+import { sceneErrorInWords } from "../../../contracts/code/scene-errors.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { GENERATED } from "../../scenes/compile/scene-plugin.ts"
 import type { BrowserLog } from "../renderer/electron-renderer.ts"

@@ -2,7 +2,7 @@
 // One frame proves only what it executed.
 import { mkdir, mkdtemp, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import { isSceneCode } from "../../scenes/code/scene-code.ts"
 import type { SceneEvidence } from "../sandbox/scene-runner.ts"
 import { ERROR_LINE } from "../sandbox/scene-watch.ts"
@@ -11,9 +11,8 @@ import { openSmokeCache, smokeKey } from "./smoke-cache.ts"
 import { type Attempt, type Failure, loadSmokeTools, openSmokeStage, type SmokeTools } from "./smoke-stage.ts"
 
 export { sceneCodeOriginalPosition } from "./source-position.ts"
-export type { RuntimeFinding }
 
-export type CheckedScene = {
+type CheckedScene = {
   sceneId: string
   module: string | null
   frame: number
@@ -25,7 +24,7 @@ export type CheckedScene = {
   framePath?: string
 }
 
-export type SmokeResult = {
+type SmokeResult = {
   ok: boolean
   /** Every scene was executed, now or before. */
   runtimeChecked: boolean

@@ -1,7 +1,7 @@
 // What checks have found, by what the checked picture depends on. An unchanged scene is not drawn again.
 import { mkdir, readFile, rename, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import { contentFingerprint } from "../../base/common.ts"
 import type { RuntimeFinding } from "./runtime-finding.ts"
 

@@ -1,6 +1,6 @@
 // Where checked scenes are drawn: one after another, each on a page of its own, in one browser that is started for the
 // first of them.
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import type { BrowserLog } from "../renderer/electron-renderer.ts"
 import type { RenderSession, SceneEvidence } from "../sandbox/scene-runner.ts"

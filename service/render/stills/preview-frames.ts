@@ -3,15 +3,15 @@
 import { randomUUID } from "node:crypto"
 import { mkdir, realpath } from "node:fs/promises"
 import { join, relative, resolve, sep } from "node:path"
+import { sceneKind } from "../../../contracts/code/scene-kind.ts"
 import { type ErrorKey, failure } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
-import { frameAt } from "../../../contracts/note-time.ts"
-import { previewOutroRender } from "../../../contracts/outro-choice.ts"
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
-import { sceneKind } from "../../../contracts/scene-kind.ts"
-import type { LocatedMoment, TimelineIndex } from "../../../contracts/timeline-index.ts"
-import { type WorkKind, workKind } from "../../../contracts/work-kind.ts"
+import { previewOutroRender } from "../../../contracts/film/outro-choice.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
+import type { LocatedMoment, TimelineIndex } from "../../../contracts/film/timeline-index.ts"
+import { frameAt } from "../../../contracts/notes/note-time.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { type WorkKind, workKind } from "../../../contracts/work/work-kind.ts"
 import { readJson, run } from "../../base/common.ts"
 import { safeId } from "../../base/disk/ids.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -25,9 +25,9 @@ import { openRenderSession, usesWebGl } from "../sandbox/scene-runner.ts"
 import { findText, locateJob, type TextCandidate } from "../timeline/locate.ts"
 import { loadTimelineIndex } from "../timeline/timeline-index.ts"
 
-export type FrameDiagnostic = { code: "CODE_RUNTIME_ERROR"; message: string }
+type FrameDiagnostic = { code: "CODE_RUNTIME_ERROR"; message: string }
 /** Where a second lies in what the user opened in place. */
-export type OpenedMoment = {
+type OpenedMoment = {
   ok: true
   jobId: string
   seconds: number
@@ -38,7 +38,7 @@ export type OpenedMoment = {
   composition?: string
   hint: string
 }
-export type PreviewAnswer = Partial<Omit<LocatedMoment, "seconds">> & {
+type PreviewAnswer = Partial<Omit<LocatedMoment, "seconds">> & {
   ok: boolean
   seconds: number
   jobId?: string
@@ -54,7 +54,7 @@ export type PreviewAnswer = Partial<Omit<LocatedMoment, "seconds">> & {
   elapsedMs?: number
   note?: string
 }
-export type TextPreviewAnswer =
+type TextPreviewAnswer =
   | { ok: false; query: string; candidates: []; hint: string }
   | (PreviewAnswer & { query: string; candidates: TextCandidate[] })
 

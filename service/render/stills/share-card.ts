@@ -14,8 +14,8 @@ import { qrSvg } from "./share-qr.ts"
 
 export const SHARE_LINE = "用 Sorvane 澄幕做的"
 
-export type ShareCardRequest = { coverFile: string; title: string; output: string; shareUrl?: string }
-export type ShareCard = {
+type ShareCardRequest = { coverFile: string; title: string; output: string; shareUrl?: string }
+type ShareCard = {
   output: string
   /** What the QR code says; empty without one. */
   referralUrl: string

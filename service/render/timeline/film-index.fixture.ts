@@ -1,6 +1,6 @@
 // For tests: a compiled film without pictures, timed by its captions.
-import { compileProjectTransitions } from "../../../contracts/compile-transitions.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import { compileProjectTransitions } from "../../../contracts/film/compile-transitions.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { sceneSentences } from "../../scenes/board/registry.ts"
 
 type SceneFields = { id: string; narration?: string; [field: string]: unknown }

@@ -1,6 +1,7 @@
 // Finds the moments of a film where a phrase is spoken or shown, however it was typed.
+
+import type { TimelineIndex, TimelineScene, TimelineSentence } from "../../../contracts/film/timeline-index.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
-import type { TimelineIndex, TimelineScene, TimelineSentence } from "../../../contracts/timeline-index.ts"
 
 export type TextCandidate = {
   seconds: number

@@ -1,6 +1,6 @@
-import type { HyperframesClip } from "../../../contracts/timeline-index.ts"
+import type { HyperframesClip } from "../../../contracts/film/timeline-index.ts"
 
-export type HyperframesHint = { type: "hyperframes.clip" } & HyperframesClip
+type HyperframesHint = { type: "hyperframes.clip" } & HyperframesClip
 
 /** The clips on screen at a second, by the second itself and never by its frame. */
 export function hyperframesClipsAt(clips: readonly HyperframesClip[], seconds: number): HyperframesClip[] {

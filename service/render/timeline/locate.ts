@@ -2,9 +2,7 @@
 // finds there what the film shows.
 import { readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
-import { frameAt } from "../../../contracts/note-time.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
-import { thousandths } from "../../../contracts/thousandths.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import type {
   ExternalSource,
   LocatedMoment,
@@ -12,7 +10,9 @@ import type {
   TimelineIndex,
   TimelineScene,
   TimelineSentence,
-} from "../../../contracts/timeline-index.ts"
+} from "../../../contracts/film/timeline-index.ts"
+import { frameAt } from "../../../contracts/notes/note-time.ts"
+import { thousandths } from "../../../contracts/thousandths.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { hyperframesClipsAt, hyperframesHintsAt } from "./hyperframes-clips.ts"

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { sceneSentences } from "../../scenes/board/registry.ts"
 import { codeScene, compiledFilm, crossfade, OUTRO } from "./film-index.fixture.ts"
 import {

@@ -2,20 +2,20 @@
 // table, which the renderer reads as well, so that a second found here is the frame that the film shows.
 import { rm } from "node:fs/promises"
 import { join, resolve } from "node:path"
-import { getTimelineSegments } from "../../../contracts/compile-transitions.ts"
+import { type RangeTheme, type RangeThemeReason, resolveRangeThemes } from "../../../contracts/board/range-themes.ts"
+import { sceneKind } from "../../../contracts/code/scene-kind.ts"
 import { failure } from "../../../contracts/failure.ts"
-import { contentLength, filmLength } from "../../../contracts/film-length.ts"
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
-import { type RangeTheme, type RangeThemeReason, resolveRangeThemes } from "../../../contracts/range-themes.ts"
-import { sceneKind } from "../../../contracts/scene-kind.ts"
-import { thousandths } from "../../../contracts/thousandths.ts"
+import { getTimelineSegments } from "../../../contracts/film/compile-transitions.ts"
+import { contentLength, filmLength } from "../../../contracts/film/film-length.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import type {
   ExternalSource,
   TimelineIndex,
   TimelineScene,
   TransitionWindow,
-} from "../../../contracts/timeline-index.ts"
+} from "../../../contracts/film/timeline-index.ts"
+import { thousandths } from "../../../contracts/thousandths.ts"
 import { fieldsOf, isFiniteNumber, isRecord, listOf } from "../../../contracts/values.ts"
 import { messageOf, readJson, writeJson } from "../../base/common.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
@@ -25,7 +25,7 @@ import { sceneCodeSentences } from "../../scenes/compile/scene-projection.ts"
 
 export const TIMELINE_INDEX_VERSION = 1
 
-export type TimelineIndexOptions = { brandOutroRender?: BrandOutroRender }
+type TimelineIndexOptions = { brandOutroRender?: BrandOutroRender }
 export type RangeThemeWarning = { sceneId: string | null; code: string; path: string; message: string; hint: string }
 
 /** Keys that a project may hold beyond its declared ones. */

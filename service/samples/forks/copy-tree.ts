@@ -3,7 +3,7 @@ import { copyFile, mkdir, readdir, realpath, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 
-export type Tree = { folders: string[]; files: { path: string; from: string }[] }
+type Tree = { folders: string[]; files: { path: string; from: string }[] }
 
 /**
  * Everything below a folder but installed packages. Links may form rings: one that leads back into a folder on its own

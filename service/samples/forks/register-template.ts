@@ -1,9 +1,9 @@
 // Makes a folder that the user or an agent wrote a template of the workspace.
 import { readdir, readFile, realpath, stat } from "node:fs/promises"
 import { join, posix, relative, sep } from "node:path"
+import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/board/storyboard.ts"
 import { type ErrorKey, failure } from "../../../contracts/failure.ts"
 import type { TextValues } from "../../../contracts/fill-text.ts"
-import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/storyboard.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { workspacePath, workspaceTree } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
@@ -24,7 +24,7 @@ export type TemplatePreview = (template: {
   codeDir: string
 }) => Promise<string | null | undefined> | string | null | undefined
 
-export type Registration = WorkspaceTemplate & {
+type Registration = WorkspaceTemplate & {
   directory: string
   codeDir: string
   createdTemplateJson: boolean

@@ -4,7 +4,7 @@ import { forkSample, type SampleFork } from "./fork-sample.ts"
 import { forkBuiltinTemplate, forkWorkspaceTemplate, type TemplateFork } from "./fork-template.ts"
 
 export { templateExampleBoard } from "../../scenes/catalog/template-examples.ts"
-export { type Registration, registerSceneTemplate, type TemplatePreview } from "./register-template.ts"
+export { registerSceneTemplate } from "./register-template.ts"
 export type { SampleFork, TemplateFork }
 
 export async function listSceneTemplates() {

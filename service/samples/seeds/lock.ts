@@ -15,7 +15,7 @@ export type LockedSeed = {
   bytes: number
   durationSeconds: number
 }
-export type SeedLockMetadata = { generatorVersion: string; modelRevision: string | null; generatedAt: string }
+type SeedLockMetadata = { generatorVersion: string; modelRevision: string | null; generatedAt: string }
 export type SeedLock = { version: 1; samples: LockedSeed[] } & SeedLockMetadata
 
 export const SEED_LOCK = "seeds.lock.json"

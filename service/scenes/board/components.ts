@@ -1,8 +1,8 @@
 // The components that a storyboard's scenes name: what draws each, and what it is for.
-import { type ComponentId, componentStyles, type VisualStyle } from "../../../contracts/storyboard.ts"
+import { type ComponentId, componentStyles, type VisualStyle } from "../../../contracts/board/storyboard.ts"
 import { TEMPLATE_ALIASES } from "./template-alias.ts"
 
-export type ComponentRecord = {
+type ComponentRecord = {
   /** A scene host of the render page, or "template:" and the built-in template that stands in for one. */
   renderer: string
   /** Shown to authoring models and agents. */

@@ -1,6 +1,6 @@
 // Titles may mark words to be drawn in the accent colour: ==word==.
 
-export type EmphasisPart = { text: string; emphasis: boolean }
+type EmphasisPart = { text: string; emphasis: boolean }
 
 /** Marks that do not enclose words on one line are ordinary text. */
 export function parseEmphasis(text: string): EmphasisPart[] {

@@ -3,10 +3,10 @@ import { configFile } from "../../base/disk/paths.ts"
 
 export type Tier = "hard" | "style"
 export type FloorGroup = { tier: Tier; [floor: string]: number | boolean | string }
-export type FloorOverrides = Record<string, Record<string, unknown>>
+type FloorOverrides = Record<string, Record<string, unknown>>
 
 /** How a finding is taken, by its code. */
-export type FloorRule = {
+type FloorRule = {
   tier: Tier
   /** The floor that it is measured against: group, dot, key. */
   floor?: string
@@ -29,7 +29,7 @@ export type DimensionRow = {
   hint: string
 }
 
-export type PerceptualConfig = {
+type PerceptualConfig = {
   schemaVersion: number
   floors: Record<string, FloorGroup>
   byGenre: Record<string, FloorOverrides>

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { validateStoryboardDetailed } from "../../../contracts/storyboard-validation.ts"
+import { validateStoryboardDetailed } from "../../../contracts/board/storyboard-validation.ts"
 import { editView, inferStyle, migrateStoryboard, renderBoard, sceneSentences } from "./registry.ts"
 
 const lite = (...scenes: object[]) => ({

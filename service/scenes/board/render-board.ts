@@ -1,14 +1,15 @@
 // The board as it is drawn: what the film's composition, the built-in templates and the scene compiler read. It lives in
 // memory only.
-import type { RenderScene, SceneType } from "../../../contracts/project.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import type { Scene, Storyboard } from "../../../contracts/storyboard.ts"
+
+import type { Scene, Storyboard } from "../../../contracts/board/storyboard.ts"
+import type { RenderScene, SceneType } from "../../../contracts/film/project.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { COMPONENTS, inferStyle } from "./components.ts"
 import { splitNarration } from "./split.ts"
 
-export type SceneSentence = { id: string; text: string }
-export type AssetSelection = { assetId: string; fit?: "contain" | "cover"; kind?: "image" | "svg" | "video" | "audio" }
+type SceneSentence = { id: string; text: string }
+type AssetSelection = { assetId: string; fit?: "contain" | "cover"; kind?: "image" | "svg" | "video" | "audio" }
 
 export type RenderBoard = {
   title: string

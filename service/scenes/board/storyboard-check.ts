@@ -1,15 +1,16 @@
 // The check that every storyboard passes before it is stored or compiled, wherever it comes from.
-import { errorSaying } from "../../../contracts/failure.ts"
+
 import {
   type StoryboardDiagnostic,
   type StoryboardValidation,
   validateStoryboardDetailed as validateContract,
-} from "../../../contracts/storyboard-validation.ts"
+} from "../../../contracts/board/storyboard-validation.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import { sceneParamWarnings, templateParamSpecs } from "../code/template-meta.ts"
 import { migrateStoryboard } from "./registry.ts"
 import { resolveStyleFloors } from "./style-floors.ts"
 
-export { storyboardSchema, visualKinds } from "../../../contracts/storyboard.ts"
+export { storyboardSchema, visualKinds } from "../../../contracts/board/storyboard.ts"
 
 type Settings = Record<string, any>
 

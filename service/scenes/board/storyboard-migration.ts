@@ -1,8 +1,9 @@
 // The one gate through which storyboards enter the system: boards of earlier versions, and the editor's view of a board,
 // become boards of the current contract.
+
+import { CLIP_COMPONENTS, CONTRACT_VERSION, componentIds } from "../../../contracts/board/storyboard.ts"
 import { type ErrorKey, failure, sourceSentence } from "../../../contracts/failure.ts"
 import type { TextValues } from "../../../contracts/fill-text.ts"
-import { CLIP_COMPONENTS, CONTRACT_VERSION, componentIds } from "../../../contracts/storyboard.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { FALLBACK_VISUAL } from "./template-alias.ts"
 

@@ -1,9 +1,10 @@
 // Built-in components have no renderer of their own: each of their scenes is drawn by one of the built-in templates.
-import type { RenderScene, VideoProject } from "../../../contracts/project.ts"
-import { CLIP_COMPONENTS } from "../../../contracts/storyboard.ts"
+
+import { CLIP_COMPONENTS } from "../../../contracts/board/storyboard.ts"
+import type { RenderScene, VideoProject } from "../../../contracts/film/project.ts"
 import { emphasisText } from "./emphasis.ts"
 
-export type TemplateAlias = { module: string; props: Record<string, unknown> }
+type TemplateAlias = { module: string; props: Record<string, unknown> }
 
 type Project = Pick<VideoProject, "title" | "sourceTitle" | "visualStyle" | "typographyPreset" | "sceneMedia"> & {
   scenes: RenderScene[]

@@ -4,7 +4,7 @@ import { failure } from "../../../contracts/failure.ts"
 import { isFilled } from "../../../contracts/values.ts"
 
 export type LanguageFilter = { language?: string | null; locale?: string | null }
-export type SpokenEntry = { language?: string; languages?: readonly string[] }
+type SpokenEntry = { language?: string; languages?: readonly string[] }
 
 const LANGUAGES = ["zh", "en", "neutral"]
 const LOCALES = ["zh", "en"]
@@ -38,7 +38,7 @@ const offers = ({ language, languages }: SpokenEntry, wanted: string) =>
 
 /** In the order of the workbench's page languages. */
 export const PROMPT_LOCALES = ["zh-CN", "en", "zh-Hant", "ja", "ko", "es", "de", "fr", "pt-BR"] as const
-export type PromptLocale = (typeof PROMPT_LOCALES)[number]
+type PromptLocale = (typeof PROMPT_LOCALES)[number]
 export type PromptTexts = Partial<Record<PromptLocale, string>>
 
 export function promptLocale(locale: unknown): PromptLocale | null {

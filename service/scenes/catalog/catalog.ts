@@ -2,8 +2,8 @@
 // Every call reads the files afresh.
 import { existsSync } from "node:fs"
 import { join } from "node:path"
+import type { ParamSpec } from "../../../contracts/code/scene-code.ts"
 import { errorSaying } from "../../../contracts/failure.ts"
-import type { ParamSpec } from "../../../contracts/scene-code.ts"
 import { readJson } from "../../base/common.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { catalogueFile, recipeFields } from "./catalogue-file.ts"
@@ -16,7 +16,6 @@ export {
   filterCatalogLanguage,
   type LanguageFilter,
   PROMPT_LOCALES,
-  type PromptLocale,
   promptLocale,
   promptText,
   uiPromptLocale,
@@ -30,7 +29,7 @@ export {
   templatePromptFile,
 } from "./making-notes.ts"
 export { resolveSampleVideo } from "./sample-video.ts"
-export { readRegistry, registerWorkspaceTemplate, type WorkspaceTemplate } from "./template-registry.ts"
+export { readRegistry, registerWorkspaceTemplate } from "./template-registry.ts"
 
 export type BuiltinTemplate = {
   no: string
@@ -62,7 +61,7 @@ export type SampleEntry = {
   [field: string]: any
 }
 
-export type CatalogCandidate = { no: string; id: string; title: string }
+type CatalogCandidate = { no: string; id: string; title: string }
 
 type Resolved<Kind, Source, Entry> = CatalogCandidate & { kind: Kind; source: Source; entry: Entry }
 export type CatalogItem =

@@ -1,11 +1,11 @@
 // What stands in an entry of templates/samples/index.json. Imports no catalogue: the catalogue reads through this.
 import path from "node:path"
 import { failure } from "../../../contracts/failure.ts"
-import { RECIPE_SCENARIOS } from "../../../contracts/samples.ts"
+import { RECIPE_SCENARIOS } from "../../../contracts/workbench/samples.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 
-export type RecipeFields = {
+type RecipeFields = {
   scenario?: (typeof RECIPE_SCENARIOS)[number]
   recipe?: string
   minutesToAdapt?: number

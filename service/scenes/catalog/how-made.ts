@@ -21,8 +21,8 @@ const LESSON_KEYS = [
 ] as const
 const PAGE_LANGUAGES = ["zh-CN", "en", "zh-Hant", "ja", "ko", "es", "de", "fr", "pt-BR"]
 
-export type Lesson = Partial<Record<(typeof LESSON_KEYS)[number], string>> & { id: string; principle: string }
-export type ToolRow = { step: string; tool: string; model?: string; where?: string }
+type Lesson = Partial<Record<(typeof LESSON_KEYS)[number], string>> & { id: string; principle: string }
+type ToolRow = { step: string; tool: string; model?: string; where?: string }
 export type HowMade = {
   tools?: ToolRow[]
   rounds?: string[]
@@ -31,7 +31,7 @@ export type HowMade = {
   lessons?: Lesson[]
 }
 
-export type HowMadeOptions = {
+type HowMadeOptions = {
   /** The language wanted. */
   code: string
   /** The number of the sample or template. */

@@ -8,7 +8,7 @@ import { appDir } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { recipeFields, safeRelativePath } from "./catalogue-file.ts"
 
-export type RecipeSection = { title: string; body: string }
+type RecipeSection = { title: string; body: string }
 export type RecipeView = { language: "zh" | "en"; summary: string; sections: RecipeSection[] }
 
 /** The language that a request names for recipes. */

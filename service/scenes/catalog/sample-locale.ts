@@ -5,8 +5,8 @@ import { failure } from "../../../contracts/failure.ts"
 import { type Fields, fieldsOf, isFilled, isRecord } from "../../../contracts/values.ts"
 import { appDir } from "../../base/disk/paths.ts"
 
-export type SampleLanguages = { language?: unknown; languages?: unknown }
-export type SampleFiles = SampleLanguages & { dir?: string; storyboard?: string; settings?: string; source?: string }
+type SampleLanguages = { language?: unknown; languages?: unknown }
+type SampleFiles = SampleLanguages & { dir?: string; storyboard?: string; settings?: string; source?: string }
 
 export type SampleTexts = {
   language: string

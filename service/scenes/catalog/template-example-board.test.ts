@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { validateStoryboardDetailed } from "../../../contracts/storyboard-validation.ts"
+import { validateStoryboardDetailed } from "../../../contracts/board/storyboard-validation.ts"
 import { sceneParamWarnings, templateParamSpecs } from "../code/template-meta.ts"
 import { builtinTemplates } from "./catalog.ts"
 import { buildTemplateExampleBoard } from "./template-example-board.ts"

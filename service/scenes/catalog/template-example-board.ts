@@ -1,5 +1,5 @@
 // The storyboard that a template is opened with: something to look at and to edit, without a style or a length.
-import type { ParamSpec } from "../../../contracts/scene-code.ts"
+import type { ParamSpec } from "../../../contracts/code/scene-code.ts"
 
 type Props = Record<string, any>
 
@@ -14,7 +14,7 @@ export type ExampleEntry = {
 /** By template number: scenes in Chinese, the props alone in English. */
 export type TemplateExamples = Record<string, any>
 
-export type ExampleOptions = { withDefaults?: boolean; language?: string; examples?: TemplateExamples }
+type ExampleOptions = { withDefaults?: boolean; language?: string; examples?: TemplateExamples }
 
 const ENGLISH_NARRATION = [
   "An idea takes shape. A clear story begins. Make it your own.",

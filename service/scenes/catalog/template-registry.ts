@@ -8,7 +8,7 @@ import { withFileLock } from "../../base/disk/file-lock.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 
-export type TemplateOrigin = { kind: string; no?: string; id?: string }
+type TemplateOrigin = { kind: string; no?: string; id?: string }
 
 export type TemplateEntry = {
   /** The folder's base name. */

@@ -1,9 +1,9 @@
 // The rules of one declared scene parameter: whether a value agrees with it, and whether it is a valid declaration.
-import type { ParamSpec } from "../../../contracts/scene-code.ts"
+import type { ParamSpec } from "../../../contracts/code/scene-code.ts"
 import { isFilled, isRecord } from "../../../contracts/values.ts"
 
 /** For the author of a scene, in Chinese; the figures are for the sentence in other languages. */
-export type ParamIssue = [code: string, problem: string, advice: string, figures?: Record<string, string | number>]
+type ParamIssue = [code: string, problem: string, advice: string, figures?: Record<string, string | number>]
 
 const TYPES = ["text", "longtext", "color", "number", "select", "boolean", "list"]
 const KEYS = [

@@ -2,10 +2,10 @@
 import { readFileSync } from "node:fs"
 import { builtinModules } from "node:module"
 import { join } from "node:path"
-import { HOST_LIBRARIES, PENDING_HOST_LIBRARIES } from "../../../contracts/host-libraries.ts"
+import { HOST_LIBRARIES, PENDING_HOST_LIBRARIES } from "../../../contracts/code/host-libraries.ts"
 import { isRecord } from "../../../contracts/values.ts"
 
-export type ImportVerdict = { message: string; hint: string } | null
+type ImportVerdict = { message: string; hint: string } | null
 
 /** Compiled into every bundle, so that a scene keeps the runtime it was made with. */
 export const SCENE_CODE_RUNTIME_PACKAGE = "@quenlomir/scene"

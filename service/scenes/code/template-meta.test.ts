@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test } from "node:test"
-import type { ParamSpec } from "../../../contracts/scene-code.ts"
+import type { ParamSpec } from "../../../contracts/code/scene-code.ts"
 import { paramIssue, readSceneMeta, sceneParamWarnings, specProblems, syncTemplateIndex } from "./template-meta.ts"
 
 const spec = (fields: object) => ({ label: "标题", type: "text", ...fields }) as ParamSpec

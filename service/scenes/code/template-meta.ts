@@ -2,9 +2,9 @@
 import { readFileSync, statSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { ParamSpec } from "../../../contracts/scene-code.ts"
-import { componentContentParams, SCENE_CODE_MODULE_PATTERN } from "../../../contracts/storyboard.ts"
-import type { StoryboardDiagnostic } from "../../../contracts/storyboard-validation.ts"
+import { componentContentParams, SCENE_CODE_MODULE_PATTERN } from "../../../contracts/board/storyboard.ts"
+import type { StoryboardDiagnostic } from "../../../contracts/board/storyboard-validation.ts"
+import type { ParamSpec } from "../../../contracts/code/scene-code.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { writeJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
@@ -18,7 +18,7 @@ export { paramIssue, readSceneMeta, specProblems }
 
 /** By parameter: a top-level prop, or a dotted path into one. A plain text documents a prop without a control. */
 export type ParamSpecs = Record<string, ParamSpec | string>
-export type ParamWarning = StoryboardDiagnostic & { actual: unknown }
+type ParamWarning = StoryboardDiagnostic & { actual: unknown }
 
 /** Props that the host, or the hand-over of particles between scenes, adds to what a storyboard says. */
 export const HOST_PROPS: readonly string[] = Object.freeze([

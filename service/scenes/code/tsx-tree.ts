@@ -4,7 +4,7 @@ import { survivesParsing, tryTogether } from "./trial-parse.ts"
 
 /** A node of the tree (ESTree with its TypeScript and JSX types). Places count UTF-16 units from 0. */
 export type TsxNode = { type: string; start: number; end: number; parent: TsxNode | null; [field: string]: any }
-export type TsxError = { message: string; start: number | null }
+type TsxError = { message: string; start: number | null }
 export type TsxTree = { program: TsxNode; errors: TsxError[]; lineStarts: number[] }
 
 export function parseTsx(source: string, lang: "tsx" | "ts" | "jsx" | "js" = "tsx"): TsxTree {

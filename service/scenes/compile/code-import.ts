@@ -1,8 +1,8 @@
 // The gate for scene modules that come with a storyboard. It reads and checks; nothing is written before `copyTo`.
 import { copyFile, mkdir, readFile, rm, symlink } from "node:fs/promises"
 import { dirname, join, relative, resolve } from "node:path"
+import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/board/storyboard.ts"
 import { failure } from "../../../contracts/failure.ts"
-import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/storyboard.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isFile } from "../../base/disk/is-file.ts"
@@ -14,7 +14,7 @@ import { sceneCodeInvalid } from "../code/scene-code-invalid.ts"
 import { type FileDigest, packageDigests, packageFolder, packageInputs, packageLinks } from "./package-inputs.ts"
 import { compileSceneCode } from "./scene-compiler.ts"
 
-export type ShadowWarning = {
+type ShadowWarning = {
   sceneId: null
   path: string
   code: string

@@ -1,12 +1,12 @@
 // When the sentences of a scene are spoken, as measured on its voice. Nothing here is estimated: what cannot be matched is
 // an error that its author can act on.
 import { type ErrorKey, errorSaying, sourceSentence } from "../../../contracts/failure.ts"
-import type { TimedScene } from "../../../contracts/project.ts"
+import type { TimedScene } from "../../../contracts/film/project.ts"
 
 export type TimingScene = Pick<TimedScene, "id" | "durationInFrames"> &
   Partial<Pick<TimedScene, "audioSrc" | "sentences" | "captions" | "sentenceCaptions">>
 /** In scene seconds. */
-export type TimeRange = { start: number; end: number }
+type TimeRange = { start: number; end: number }
 
 const SCENE_ANCHORS = ["sceneStart", "sceneEnd"]
 const NEXT_ACTIONS = [{ tool: "get_job" }, { tool: "import_storyboard" }, { tool: "make_video" }]

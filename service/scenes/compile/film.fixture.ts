@@ -1,7 +1,7 @@
 // For tests: a small film whose scenes are given as source text, compiled like a work's own.
 import { mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 import { compileSceneCodeProject } from "./project-compile.ts"
 
 export type FilmFixture = { project: VideoProject; jobId: string; jobDir: string; publicDir: string }

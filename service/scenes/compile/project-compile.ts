@@ -2,8 +2,8 @@
 import { statSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { TimedScene, VideoProject } from "../../../contracts/project.ts"
-import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/storyboard.ts"
+import { SCENE_CODE_MODULE_PATTERN } from "../../../contracts/board/storyboard.ts"
+import type { TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { templateFor } from "../board/template-alias.ts"
 import { isSceneCode, type SceneCodeDiagnostic } from "../code/scene-code.ts"
@@ -11,7 +11,7 @@ import { sceneCodeInvalid } from "../code/scene-code-invalid.ts"
 import { type BundledModule, type BundleResult, type ModuleSource, openBundleStore } from "./bundle-store.ts"
 import { buildSceneCodeProjection, type ModuleReference } from "./scene-projection.ts"
 
-export type CompiledSceneEntry = BundledModule & { sceneId: string; module: string; template?: true }
+type CompiledSceneEntry = BundledModule & { sceneId: string; module: string; template?: true }
 
 export const sceneCodeSourceFile = (jobDir: string, module: string): string => join(jobDir, "scenes", `${module}.tsx`)
 

@@ -50,7 +50,7 @@ export type CompiledScene = {
   compileMs: number
 }
 
-export type CompileResult = CompiledScene | { ok: false; diagnostics: SceneCodeDiagnostic[] }
+type CompileResult = CompiledScene | { ok: false; diagnostics: SceneCodeDiagnostic[] }
 
 export function sceneCodeCompileBudgetMs(processors = availableParallelism()): number {
   const fixed = Number(process.env.PXN_SCENE_COMPILE_BUDGET_MS)

@@ -38,7 +38,7 @@ export const GENERATED = /^(quenlomir-(host|runtime|injected)|external-facade|\(
 /** Marks the plugin's own questions to the resolver. */
 export const NESTED = Symbol("nested")
 
-export type PluginOptions = {
+type PluginOptions = {
   packageDir?: string | null
   packages: ReadonlySet<string>
   /** Receives the host libraries that are imported. */

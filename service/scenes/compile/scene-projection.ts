@@ -1,6 +1,7 @@
 // What a compiled scene module may read while it is drawn: the `code` record of its scene in project.json.
-import type { Caption, SceneMediaAsset, TimedScene, VideoProject } from "../../../contracts/project.ts"
-import type { SceneCodeProjection, SceneCodeSentence } from "../../../contracts/scene-code.ts"
+
+import type { SceneCodeProjection, SceneCodeSentence } from "../../../contracts/code/scene-code.ts"
+import type { Caption, SceneMediaAsset, TimedScene, VideoProject } from "../../../contracts/film/project.ts"
 import { thousandths } from "../../../contracts/thousandths.ts"
 import { getAspect } from "../../../picture/components/layout.ts"
 import { platformSceneLayout } from "../../../picture/platform-layout.ts"

@@ -3,8 +3,8 @@
 
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
-import { workKind } from "../../../contracts/work-kind.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { workKind } from "../../../contracts/work/work-kind.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { replaceFileSync } from "../../base/disk/replace-file.ts"
 import { jobPath } from "./job-store.ts"
@@ -17,7 +17,7 @@ import {
 
 export const DELIVERY_FILE = "delivery.json"
 
-export interface DeliveryRecord {
+interface DeliveryRecord {
   openedAt: string
   revision?: string | number
   compilationToken?: string
@@ -25,7 +25,7 @@ export interface DeliveryRecord {
 
 type Work = Partial<JobRecord>
 
-export interface DeliveryOpening {
+interface DeliveryOpening {
   revision?: ContentRevision
   compilationToken?: string | null
   now?: Date | number | string
@@ -47,7 +47,7 @@ export function recordDeliveryOpened(id: string, opening: DeliveryOpening = {}):
 
 const isRevision = (value: unknown): value is string | number => typeof value === "string" || typeof value === "number"
 
-export interface OpenedView {
+interface OpenedView {
   at: string | null
   revision: ContentRevision
   compilationToken: string | null
@@ -88,14 +88,14 @@ export function presentationRevision(job: Work): ContentRevision {
   return Number.isInteger(job.revision) ? `html-${job.revision}` : null
 }
 
-export interface CompiledScene {
+interface CompiledScene {
   sceneId: string
   sha256: string
   sourceSha256?: string
   assets?: unknown
 }
 
-export interface CompilationContent {
+interface CompilationContent {
   sourceVersion?: string | null
   board?: unknown
   settings?: unknown
@@ -116,7 +116,7 @@ export function compilationRevision(content: CompilationContent): string {
   return sha256(JSON.stringify({ source: sourceVersion || { board, settings }, code }))
 }
 
-export interface PresentationView {
+interface PresentationView {
   level: string
   revision: ContentRevision
   actualSeconds: number | null

@@ -2,12 +2,12 @@
 
 import { readdir, realpath } from "node:fs/promises"
 import { isAbsolute, join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { readJson } from "../../base/common.ts"
 import { WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
 
-export type SourcePurpose = "registered" | "preview" | "preview-identity" | "receipt"
+type SourcePurpose = "registered" | "preview" | "preview-identity" | "receipt"
 
 interface SourceFields {
   hidden?: boolean

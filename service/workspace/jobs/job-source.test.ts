@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync 
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { captureJobSource, checkJobSource, loadCodeDirInput } from "./job-source.ts"
 
 const root = mkdtempSync(join(tmpdir(), "sorvane-source-"))

@@ -4,7 +4,7 @@
 import { readdir, readFile, realpath } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import type { JobRecord, SourceSnapshot } from "../../../contracts/job.ts"
+import type { JobRecord, SourceSnapshot } from "../../../contracts/work/job.ts"
 import { contentFingerprint, parseJson } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
@@ -127,7 +127,7 @@ function contentHash(name: string, text: string): string {
   }
 }
 
-export interface SourceNotice {
+interface SourceNotice {
   warnings: Record<string, unknown>[]
   nextActions: Record<string, unknown>[]
 }

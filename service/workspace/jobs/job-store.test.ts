@@ -13,7 +13,7 @@ import {
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, describe, test } from "node:test"
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { failure } from "../../base/messages/failure.ts"
 import { cleanStoppedTask, currentProcessOwner, registerQueuedTask } from "../../base/processes/process-tree.ts"
 import {

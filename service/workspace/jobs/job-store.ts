@@ -2,8 +2,8 @@
 
 import { join } from "node:path"
 import { sentenceOf, sourceSentence } from "../../../contracts/failure.ts"
-import type { ErrorDetail, JobRecord } from "../../../contracts/job.ts"
 import { fieldsOf } from "../../../contracts/values.ts"
+import type { ErrorDetail, JobRecord } from "../../../contracts/work/job.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLockInOrder } from "../../base/disk/file-lock.ts"
 import { environmentFailure } from "../../base/messages/environment-errors.ts"

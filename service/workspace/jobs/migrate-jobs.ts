@@ -4,12 +4,12 @@ import { constants } from "node:fs"
 import { copyFile, readdir } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { jobsDir, resolveJobInput } from "../../base/disk/paths.ts"
 
-export interface MigrationSummary {
+interface MigrationSummary {
   dryRun: boolean
   total: number
   toMigrate: number

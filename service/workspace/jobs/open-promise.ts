@@ -1,5 +1,5 @@
 // A task that somebody was promised is done also when its session dies: by a session that keeps promises.
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import type { ProcessRecord } from "../../base/processes/process-tree.ts"
 
 /** A task that takes its sessions along must not do so for ever. */

@@ -190,7 +190,7 @@ export function findPresentation(
   return records.findLast(answers) ?? null
 }
 
-export interface PresentationOutcome {
+interface PresentationOutcome {
   level?: string
   state?: string | null
   targetSeconds?: number | null

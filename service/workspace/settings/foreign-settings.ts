@@ -1,9 +1,9 @@
 // Settings that came with a film, which may have been downloaded. They run no program, and send neither texts nor keys to
 // a service, unless the user has chosen the same already.
 import { isDeepStrictEqual } from "node:util"
-import type { JobRecord } from "../../../contracts/job.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
 import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { getSettings } from "./settings-store.ts"
 
 type Known = Partial<VideoSettings> | undefined

@@ -1,9 +1,9 @@
 import { readFileSync } from "node:fs"
 import { refusal } from "../../../contracts/failure.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { configFile } from "../../base/disk/paths.ts"
 
-export interface LlmPreset {
+interface LlmPreset {
   id: string
   name: string
   /** The complete address of the service's chat completions; the user's own service has none here. */

@@ -1,5 +1,5 @@
-import { ASPECT_SIZES } from "../../../contracts/settings.ts"
 import { isRecord } from "../../../contracts/values.ts"
+import { ASPECT_SIZES } from "../../../contracts/workbench/settings.ts"
 
 const SIZES: Record<string, readonly [width: number, height: number]> = ASPECT_SIZES
 

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { refusal } from "../../../contracts/failure.ts"
-import type { BrandOutroRender } from "../../../contracts/outro-render.ts"
+import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
 import { localAsset } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
 import { codeOf } from "../../base/messages/failure.ts"

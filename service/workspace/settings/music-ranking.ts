@@ -38,7 +38,7 @@ export interface MusicIntent {
   durationSeconds?: number
 }
 
-export type MusicCandidate = { track: MusicTrack; score: number; reasons: string[] }
+type MusicCandidate = { track: MusicTrack; score: number; reasons: string[] }
 
 const MOOD_NAMES = { calm: "沉稳", bright: "明朗", tense: "紧张" }
 const ENERGY_NAMES = { flat: "平稳", rise: "逐渐上扬", "build-drop": "铺垫后释放" }

@@ -1,11 +1,11 @@
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import * as z from "zod"
-import { visualStyles } from "../../../contracts/components.ts"
+import { visualStyles } from "../../../contracts/board/components.ts"
+import { visualKindSchema } from "../../../contracts/board/visuals.ts"
 import { refusal } from "../../../contracts/failure.ts"
 import { hexColorSchema } from "../../../contracts/keys.ts"
-import { baseSettingsSchema } from "../../../contracts/settings.ts"
-import { visualKindSchema } from "../../../contracts/visuals.ts"
+import { baseSettingsSchema } from "../../../contracts/workbench/settings.ts"
 import { templatesDir } from "../../base/disk/paths.ts"
 
 type Settings = Record<string, any>
@@ -45,7 +45,7 @@ export const templateSchema = z.strictObject({
     .partial(),
 })
 
-export type TopicTemplate = z.infer<typeof templateSchema>
+type TopicTemplate = z.infer<typeof templateSchema>
 
 const PER_WORK_KEYS = new Set(["sceneAssets", "sceneHolds", "sentencePauses", "rangeThemes"])
 

@@ -3,7 +3,7 @@
 import { existsSync } from "node:fs"
 import { mkdir, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { contentFingerprint, jsonText, readJson } from "../../base/common.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { getJob, jobPath, patchJob } from "../jobs/job-store.ts"

@@ -1,5 +1,5 @@
-import { ASPECT_SIZES } from "../../../contracts/settings.ts"
 import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
+import { ASPECT_SIZES } from "../../../contracts/workbench/settings.ts"
 
 /** The settings that change the picture; all others stay as they are when a version returns. */
 export const PICTURE_KEYS = [

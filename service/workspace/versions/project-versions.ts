@@ -3,14 +3,14 @@
 import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises"
 import { join } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
-import type { AgentComparison } from "../../../contracts/job.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
+import type { AgentComparison } from "../../../contracts/work/job.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { codeOf } from "../../base/messages/failure.ts"
 import { jobPath } from "../jobs/job-store.ts"
 
-export const REF = /^[a-f0-9]{16}$/
+const REF = /^[a-f0-9]{16}$/
 export const KEEP_VERSIONS = 12
 
 export const projectRef = (text: string): string => sha256(text).slice(0, 16)
@@ -69,7 +69,7 @@ export async function readProjectVersion(jobId: string, ref: unknown): Promise<V
   }
 }
 
-export interface ComparedCompile {
+interface ComparedCompile {
   agentChange?: boolean
   beforeRef?: string | null
   /** The new project.json. */

@@ -5,9 +5,9 @@ import { randomUUID } from "node:crypto"
 import { lstat, mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { failure } from "../../../contracts/failure.ts"
-import type { JobRecord } from "../../../contracts/job.ts"
 import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
-import { workKind } from "../../../contracts/work-kind.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { workKind } from "../../../contracts/work/work-kind.ts"
 import { contentFingerprint, parseJson, readJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
@@ -45,7 +45,7 @@ interface Version extends SourceState, VersionOrigin {
   restoredFrom?: VersionOrigin
 }
 
-export type VersionView = Omit<Version, "files" | "settings" | "fingerprint" | "sequence"> & { current: boolean }
+type VersionView = Omit<Version, "files" | "settings" | "fingerprint" | "sequence"> & { current: boolean }
 
 /** A film of its own may also show scenes of an outside project. */
 export const externalVersionJob = (job: Work) => workKind(job) !== "own" || Boolean(job.external)
@@ -195,7 +195,7 @@ function moduleFile(scene: StoredScene): string | undefined {
   return id === "scene.code" ? `scenes/${fieldsOf(params).module}.tsx` : undefined
 }
 
-export interface SnapshotOptions extends VersionOptions {
+interface SnapshotOptions extends VersionOptions {
   /** Only when the work has no version yet: its state from before the first edit. */
   baselineOnly?: boolean
   state?: SourceState | null
@@ -229,7 +229,7 @@ export async function listJobVersions(id: string): Promise<{ external: boolean; 
   })
 }
 
-export interface RestoreSteps {
+interface RestoreSteps {
   enqueue: (id: string, options: Fields) => unknown
   isQueued?: (id: string) => boolean | Promise<boolean>
 }

@@ -1,5 +1,5 @@
 // Brings a film to its target length: by the speech rate first, and what is then left by equal holds.
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { makeTimedScenes, type SpeechCollaborators } from "../../../service/narration/timed-scenes.ts"
 import { runSettings } from "../../../service/production/run-settings.ts"
 import { getTimelinePlan } from "../../../service/production/timing.ts"

@@ -5,7 +5,7 @@ import { REVIEW_FRAMES, type ReviewPoint } from "./review-points.ts"
 
 export type ReviewFrame = ReviewPoint & { file: string; seconds: number; bytes: number; sha256: string }
 
-export type Observations = Record<"layoutPassed" | "outroPassed" | "quotesPassed", boolean> &
+type Observations = Record<"layoutPassed" | "outroPassed" | "quotesPassed", boolean> &
   Record<"inputSha256" | "layout" | "outro" | "quotes" | "comparison", string> &
   Record<"frameHashes" | "frames" | "defects", string[]>
 

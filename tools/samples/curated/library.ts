@@ -2,7 +2,7 @@
 import { existsSync, realpathSync } from "node:fs"
 import { readdir } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { sha256 } from "../../../service/base/disk/digest.ts"
 import { isPathInside } from "../../../service/base/disk/mcp-paths.ts"
 import { appDir, dataDir } from "../../../service/base/disk/paths.ts"

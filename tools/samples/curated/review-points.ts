@@ -1,6 +1,6 @@
 // What can be read off a built film's model: the six frames to look at, and whether its captions are in order.
-import { absoluteCaptions, getTimelineSegments } from "../../../contracts/compile-transitions.ts"
-import type { VideoProject } from "../../../contracts/project.ts"
+import { absoluteCaptions, getTimelineSegments } from "../../../contracts/film/compile-transitions.ts"
+import type { VideoProject } from "../../../contracts/film/project.ts"
 
 export type ReviewPoint = { frame: number; label: string }
 

@@ -6,9 +6,9 @@ export { begin, between, oneOf } from "./chance.ts"
 export { blob, box, leaf, oval, puff, stroke } from "./shapes.ts"
 
 /** Flat, or a list of colours from top to bottom. */
-export type Colour = string | readonly string[]
+type Colour = string | readonly string[]
 export type Placing = { x?: number; y?: number; turn?: number; size?: number; flip?: boolean }
-export type Wash = { waver?: number; rim?: number; pool?: number; thin?: number }
+type Wash = { waver?: number; rim?: number; pool?: number; thin?: number }
 
 export const times = (count: number, mark: (i: number) => string) =>
   Array.from({ length: count }, (_, i) => mark(i)).join("")

@@ -7,7 +7,7 @@ import type { FilmSource } from "./source.ts"
 export type Sheet = { svg: string; size: readonly [number, number]; aspect?: number; width: number; quality: number }
 
 /** `crop` is the part of the sheet that the picture shows; `webp` and `png` are data URIs. */
-export type Drawing = { webp: string; png: string; crop: { x: number; y: number; w: number; h: number } }
+type Drawing = { webp: string; png: string; crop: { x: number; y: number; w: number; h: number } }
 
 const MOST_STRETCH = 0.04
 

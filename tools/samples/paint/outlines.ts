@@ -13,7 +13,7 @@ type Face = keyof typeof SERIF_FILES
 const EM = 1000
 
 /** `file` is a font's path inside an installed package. */
-export const openFont = (file: string) => create(readFileSync(createRequire(import.meta.url).resolve(file))) as Font
+const openFont = (file: string) => create(readFileSync(createRequire(import.meta.url).resolve(file))) as Font
 
 /** Each character once and in order, less those that the font lacks: a scene sets such a line as ordinary text. */
 const charactersOf = (font: Font, text: string) =>

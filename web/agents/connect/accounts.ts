@@ -1,6 +1,6 @@
 // The accounts that can be connected, and what a report says of them.
 import type { ChannelCapabilities } from "../../../contracts/channel.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 
 export interface ToolStatus {
   name?: string

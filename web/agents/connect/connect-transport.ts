@@ -6,7 +6,7 @@ import { t } from "../../text/i18n.ts"
 import type { ConnectReport } from "./accounts.ts"
 
 export type Transport = (url: string, options?: ApiOptions) => Promise<Response>
-export type StreamLine = { type?: string; text?: string; url?: string; ok?: boolean }
+type StreamLine = { type?: string; text?: string; url?: string; ok?: boolean }
 
 export function connectAiFetch(url: string, options: ApiOptions = {}): Promise<Response> {
   const bridge = desktopBridge()

@@ -7,7 +7,7 @@ import type { Activity, PickerState } from "./picker-state.ts"
 const POLL_MS = 2000
 const OUTPUT_LIMIT = 16_000
 
-export interface FlowHost {
+interface FlowHost {
   transport: Transport
   state: PickerState
   isDisposed(): boolean

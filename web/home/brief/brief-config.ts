@@ -1,5 +1,5 @@
 // What the brief workspace is handed by the page.
-import type { JobRecord } from "../../../contracts/job.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import type { ToolStatus } from "../../agents/connect/accounts.ts"
 import type { ApiOptions } from "../../common/bridge-fetch.ts"
 import type { Brief } from "../../common/workbench-state.ts"

@@ -13,7 +13,7 @@ export const NO_FILTERS = { scenario: "all", cat: "all", ratio: "all", voice: "a
 
 const search = () => byId<HTMLInputElement>("librarySearch")
 
-export function languageGroups({ data, language, lib }: LibraryContext, query = lib.q): SampleGroup[] {
+function languageGroups({ data, language, lib }: LibraryContext, query = lib.q): SampleGroup[] {
   return localizedGroups(data?.groups ?? [], { locale: language, showAll: lib.showAll, query, browse: true })
 }
 

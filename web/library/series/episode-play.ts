@@ -1,6 +1,7 @@
 // One episode on the stage: its frame, its transport and its end card.
-import type { LiveCommand, LiveSessionAnswer } from "../../../contracts/live-protocol.ts"
+
 import type { Fields } from "../../../contracts/values.ts"
+import type { LiveCommand, LiveSessionAnswer } from "../../../contracts/workbench/live-protocol.ts"
 import { element } from "../../common/elements.ts"
 import { isPlaybackEnd, uiSampleLanguage } from "../../samples/sample-locale.ts"
 import type { Post } from "../../samples/sample-types.ts"
@@ -10,7 +11,7 @@ import type { Prepare } from "../sample-preparation.ts"
 import type { Place } from "./column-catalogue.ts"
 import { action, clock, endCardMarkup, episodeSeconds } from "./column-markup.ts"
 
-export interface PlayOptions {
+interface PlayOptions {
   /** Holds the player's markup. */
   view: HTMLElement
   place: Place

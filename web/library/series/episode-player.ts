@@ -1,5 +1,5 @@
 // The dialog in which episodes play one after another: its buttons, its keys and its memory.
-import { keepsKey } from "../../../contracts/control-keys.ts"
+import { keepsKey } from "../../../contracts/workbench/control-keys.ts"
 import { element } from "../../common/elements.ts"
 import { browserStore } from "../../common/stored.ts"
 import { uiSampleLanguage } from "../../samples/sample-locale.ts"

@@ -1,5 +1,5 @@
 // The first run's two ways without a signed-in account: the user's own agent, and a chat service.
-import type { BridgeEndpoint } from "../../../contracts/agent-setup.ts"
+import type { BridgeEndpoint } from "../../../contracts/workbench/agent-setup.ts"
 import { agentSetupPasteHint, copyText, createBridgeSetup } from "../../agents/agent-setup.ts"
 import type { ConnectReport } from "../../agents/connect-ai.ts"
 import { type AgentSetup, bridgeChecks, hasLegacyKey, showFragment } from "../../agents/setup-parts.ts"
@@ -17,7 +17,7 @@ export interface SetupReport extends ConnectReport {
   preferences?: { language?: string } | null
 }
 
-export interface AgentPanelHost {
+interface AgentPanelHost {
   /** A failure of the action shows in the error line. */
   attempt(action: () => unknown): void
   showError(message: string): void

@@ -1,6 +1,6 @@
 // What the first run can offer, and what it remembers.
 import type { ChannelCapabilities } from "../../../contracts/channel.ts"
-import { editionHasEngine, isSpeechEngine, type SpeechEngineId } from "../../../contracts/speech-engines.ts"
+import { editionHasEngine, isSpeechEngine, type SpeechEngineId } from "../../../contracts/workbench/speech-engines.ts"
 import { allowedWays } from "../../agents/connect-ai.ts"
 import { currentLocale } from "../../text/i18n.ts"
 

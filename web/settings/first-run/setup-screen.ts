@@ -24,7 +24,7 @@ const MARKUP = `
   </footer>
   <p class="hint" id="nextReason" role="status"></p>`
 
-export interface ScreenState {
+interface ScreenState {
   mode: string
   hasReport: boolean
   isLocked: boolean

@@ -1,7 +1,7 @@
 // Sets every control from a record. Where the record is silent, a control shows what the production would use.
-import { isLegacyOutroVariant, outroChoice } from "../../../contracts/outro-choice.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
+import { isLegacyOutroVariant, outroChoice } from "../../../contracts/film/outro-choice.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { element } from "../../common/elements.ts"
 import { t } from "../../text/i18n.ts"
 import { offers } from "../offers.ts"

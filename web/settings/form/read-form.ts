@@ -1,8 +1,8 @@
 // The form as a settings record. Whether the record keeps the contract is the service's to say.
-import { type OutroChoice, outroChoicePatch } from "../../../contracts/outro-choice.ts"
-import type { VideoSettings } from "../../../contracts/settings.ts"
-import { engineSetting, isSpeechEngine } from "../../../contracts/speech-engines.ts"
+import { type OutroChoice, outroChoicePatch } from "../../../contracts/film/outro-choice.ts"
 import type { Fields } from "../../../contracts/values.ts"
+import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
+import { engineSetting, isSpeechEngine } from "../../../contracts/workbench/speech-engines.ts"
 import { t } from "../../text/i18n.ts"
 import { formIn, part, type SettingsForm, setting, ttsSetting } from "./form-parts.ts"
 

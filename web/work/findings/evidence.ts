@@ -1,6 +1,7 @@
 // The source text beside the captions: a click on a caption marks the place that its scene quotes.
-import type { JobRecord } from "../../../contracts/job.ts"
-import { sourceParagraphs as paragraphSpans } from "../../../contracts/source-quotes.ts"
+
+import { sourceParagraphs as paragraphSpans } from "../../../contracts/board/source-quotes.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
 import { element } from "../../common/elements.ts"
 import { t } from "../../text/i18n.ts"
 
@@ -9,7 +10,7 @@ type QuoteRange = { start: number; end: number; paragraph?: number; method?: str
 type Project = { scenes?: { captions?: { text: string }[]; sourceRange?: QuoteRange | null }[] }
 type Resolved = NonNullable<ReturnType<typeof resolvedRange>>
 
-export interface Evidence {
+interface Evidence {
   project?: Project | null
   source?: string
   projectMissing?: boolean

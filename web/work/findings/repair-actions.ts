@@ -1,6 +1,6 @@
 // The ways on from a failure that the status box offers.
 
-import { availableVoiceSettings } from "../../../contracts/environment-errors.ts"
+import { availableVoiceSettings } from "../../../contracts/work/environment-errors.ts"
 import { onClick } from "../../common/buttons.ts"
 import { byId } from "../../common/elements.ts"
 import { api, jsonPost } from "../../common/page-api.ts"

@@ -1,6 +1,7 @@
 // The status box: alone on the stage while nothing can play, else above it whenever it asks for something.
-import { isStoryboardValidationFailure } from "../../../contracts/environment-errors.ts"
+
 import { fieldsOf, isRecord, listOf } from "../../../contracts/values.ts"
+import { isStoryboardValidationFailure } from "../../../contracts/work/environment-errors.ts"
 import { byId, showText } from "../../common/elements.ts"
 import { page } from "../../page.ts"
 import { exportRefusal, exportTaskState } from "../../progress/export-task.ts"

@@ -1,6 +1,6 @@
 // Earlier states of the open work. A restore never touches the player: the service compiles, and the page follows.
-import type { JobRecord } from "../../../contracts/job.ts"
-import { workKind } from "../../../contracts/work-kind.ts"
+import type { JobRecord } from "../../../contracts/work/job.ts"
+import { workKind } from "../../../contracts/work/work-kind.ts"
 import { showText } from "../../common/elements.ts"
 import { t } from "../../text/i18n.ts"
 import { buildVersionControls } from "./version-controls.ts"
@@ -12,7 +12,7 @@ type Scenes = { scenes?: { id: string }[] } | null
 type Work = Pick<JobRecord, "id"> & Partial<JobRecord> & { storyboard?: Scenes; project?: Scenes }
 type Undo = { undo?: () => unknown }
 
-export interface VersionsOptions {
+interface VersionsOptions {
   root: HTMLElement
   feedback: HTMLElement
   api: (url: string) => Promise<unknown>

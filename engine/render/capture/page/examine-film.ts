@@ -1,6 +1,6 @@
 // Runs inside the film page, as a part of film-world.ts.
 
-export type FilmFindings = {
+type FilmFindings = {
   /** What HTML-in-canvas would draw wrongly; empty when there is nothing. */
   unfit: string
   /** Elements that are turned away and hide their backs, which must not be seen in this picture. */

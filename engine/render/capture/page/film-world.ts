@@ -3,7 +3,7 @@ import { examineFilm } from "./examine-film.ts"
 import { type FilmCanvas, openFilmCanvas } from "./film-canvas.ts"
 import { fitCanvases } from "./fit-canvases.ts"
 
-export type FilmWorld = {
+type FilmWorld = {
   openHelper(url: string): void
   /** Answers the order of the colours in a pixel. */
   connect(origin: string, key: string): Promise<"BGR" | "RGB">

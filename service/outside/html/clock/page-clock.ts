@@ -1,7 +1,7 @@
 // The virtual clock inside a page. It takes over time, chance, timers, animations and media, so that the picture at a
 // second depends on that second alone. It runs before any script of the page.
-import type { ZrHtmlControl } from "../../../../contracts/live-protocol.ts"
-import { closeWaysOut } from "../../../../contracts/ways-out.ts"
+import type { ZrHtmlControl } from "../../../../contracts/workbench/live-protocol.ts"
+import { closeWaysOut } from "../../../../contracts/workbench/ways-out.ts"
 import { syncAnimations, takeOverAnimations } from "./animations.ts"
 import { arrivals } from "./arrivals.ts"
 import { takeOverCallbacks } from "./callbacks.ts"

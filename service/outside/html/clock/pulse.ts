@@ -1,5 +1,5 @@
 // Tells the workbench every second that the page is free, so that one that hangs is seen.
-import type { ZrHtmlPulse } from "../../../../contracts/live-protocol.ts"
+import type { ZrHtmlPulse } from "../../../../contracts/workbench/live-protocol.ts"
 import { config, film } from "./film.ts"
 import { real, workbench } from "./real-page.ts"
 

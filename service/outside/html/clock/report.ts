@@ -1,5 +1,5 @@
 // What the workbench hears of the film: where it stands, what the page has used, and what could not be taken over.
-import type { ZrHtmlState } from "../../../../contracts/live-protocol.ts"
+import type { ZrHtmlState } from "../../../../contracts/workbench/live-protocol.ts"
 import { config, film } from "./film.ts"
 import { workbench } from "./real-page.ts"
 

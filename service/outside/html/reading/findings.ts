@@ -1,5 +1,5 @@
 // What the report says of one address or one script: what needs the network, and what the isolated page refuses.
-import type { HtmlInspectionReport, HtmlLibraryMapping } from "../../../../contracts/html-report.ts"
+import type { HtmlInspectionReport, HtmlLibraryMapping } from "../../../../contracts/work/html-report.ts"
 import { isAllowedExternalHttpsUrl } from "../../../render/sandbox/network-policy.ts"
 import { isExternalUrl, jsReferences } from "../html-references.ts"
 import { bundledHtmlLibrary, libraryForUrl, withScheme } from "./libraries.ts"

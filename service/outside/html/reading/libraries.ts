@@ -1,7 +1,7 @@
 // Well-known libraries by their public addresses, and the copies of them that the application ships.
 import { readFileSync, realpathSync } from "node:fs"
 import { join } from "node:path"
-import type { HtmlLibraryMapping } from "../../../../contracts/html-report.ts"
+import type { HtmlLibraryMapping } from "../../../../contracts/work/html-report.ts"
 import { isPathInside } from "../../../base/disk/mcp-paths.ts"
 import { appDir, unpackedPath } from "../../../base/disk/paths.ts"
 

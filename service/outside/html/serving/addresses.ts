@@ -18,7 +18,7 @@ import {
   textOf,
 } from "../reading/markup.ts"
 
-export type MapUrl = (address: string) => string
+type MapUrl = (address: string) => string
 
 export const isRootRelative = (address: string) => /^\/(?!\/)/.test(address)
 

@@ -1,7 +1,7 @@
 // Puts the application's own copy of a library where a snapshot serves it.
 import { readdir, readFile, realpath } from "node:fs/promises"
 import { join, posix } from "node:path"
-import type { HtmlLibraryMapping } from "../../../../contracts/html-report.ts"
+import type { HtmlLibraryMapping } from "../../../../contracts/work/html-report.ts"
 import { isPathInside } from "../../../base/disk/mcp-paths.ts"
 import { jsReferences } from "../html-references.ts"
 import { LIBRARIES_FOLDER } from "../reading/libraries.ts"

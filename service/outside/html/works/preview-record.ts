@@ -1,15 +1,15 @@
 // The record of an HTML work (preview.json), where it lies, and what the work's other records take from it.
 import { basename, join } from "node:path"
 import { refusal } from "../../../../contracts/failure.ts"
+import type { TimelineIndex } from "../../../../contracts/film/timeline-index.ts"
 import type {
   HtmlDurationSource,
   HtmlInspectionReport,
   HyperframesInspection,
-} from "../../../../contracts/html-report.ts"
-import type { JobRecord } from "../../../../contracts/job.ts"
-import type { RefreshWarning, SourceMode } from "../../../../contracts/job-sources.ts"
-import type { VideoSettings } from "../../../../contracts/settings.ts"
-import type { TimelineIndex } from "../../../../contracts/timeline-index.ts"
+} from "../../../../contracts/work/html-report.ts"
+import type { JobRecord } from "../../../../contracts/work/job.ts"
+import type { RefreshWarning, SourceMode } from "../../../../contracts/work/job-sources.ts"
+import type { VideoSettings } from "../../../../contracts/workbench/settings.ts"
 import { readJson } from "../../../base/common.ts"
 import { withRecoverableFileLock } from "../../../base/disk/file-lock.ts"
 import { dataDir, jobsDir } from "../../../base/disk/paths.ts"

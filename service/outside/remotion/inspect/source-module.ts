@@ -17,7 +17,7 @@ export type Registration = Place & {
   imported: string | null
 }
 
-export type SourceModule = {
+type SourceModule = {
   imports: ImportRecord[]
   names: FrameworkName[]
   registrations: Registration[]

@@ -1,6 +1,6 @@
 import type { Host, Props } from "./host.ts"
 
-export type PageSettings = {
+type PageSettings = {
   /** The project's style sheets in one. */
   css: string
   /** The served folder below the public folder, and what stands for it in texts. */

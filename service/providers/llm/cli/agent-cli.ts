@@ -1,11 +1,11 @@
 // Claude Code and Gemini CLI as authors: both answer with one JSON envelope on their standard output.
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { StoryboardDiagnostic } from "../../../../contracts/board/storyboard-validation.ts"
 import { errorSaying } from "../../../../contracts/failure.ts"
 import type { JsonSchema } from "../../../../contracts/json-schema.ts"
-import type { VideoSettings } from "../../../../contracts/settings.ts"
-import type { StoryboardDiagnostic } from "../../../../contracts/storyboard-validation.ts"
 import { isRecord } from "../../../../contracts/values.ts"
+import type { VideoSettings } from "../../../../contracts/workbench/settings.ts"
 import { run as runProgram } from "../../../base/processes/run-program.ts"
 import {
   extractJson,

@@ -12,7 +12,7 @@ export const SERVER_NAMES = ["sorvane", "quenlomir"]
 type Host = "codex" | "claude" | "gemini"
 type ConfigFile = { host: Host; path: string; names: (text: string) => string[] }
 
-export interface DetectionOptions {
+interface DetectionOptions {
   workspaceDir?: string
   homeDir?: string
   codexHome?: string

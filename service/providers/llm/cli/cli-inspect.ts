@@ -46,7 +46,7 @@ export const agentInstallers = Object.freeze({
 
 export type AgentCli = keyof typeof agentCommands
 /** The tools that can be installed, signed in to and put to work. The others are planned. */
-export type SupportedCli = keyof typeof agentInstallers
+type SupportedCli = keyof typeof agentInstallers
 
 export const isSupportedCli = (name: unknown): name is SupportedCli =>
   typeof name === "string" && Object.hasOwn(agentInstallers, name)

@@ -19,7 +19,7 @@ export function loginOutput(text: string): string {
     .replace(SECRET_VALUE, "$1[redacted]")
 }
 
-export interface RelayOptions {
+interface RelayOptions {
   onText: (text: string) => void
   /** Said in place of output that has no end. */
   tooLong: string

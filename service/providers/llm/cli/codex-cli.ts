@@ -2,7 +2,7 @@
 import { mkdir as makeFolder, readFile, rm, writeFile as writeToDisk } from "node:fs/promises"
 import { join } from "node:path"
 import { sourceSentence } from "../../../../contracts/failure.ts"
-import type { VideoSettings } from "../../../../contracts/settings.ts"
+import type { VideoSettings } from "../../../../contracts/workbench/settings.ts"
 import { readJson as readFromDisk } from "../../../base/common.ts"
 import { aiCacheDir as sharedCacheDir } from "../../../base/disk/paths.ts"
 import { codeOf } from "../../../base/messages/failure.ts"

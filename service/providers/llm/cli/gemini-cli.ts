@@ -1,4 +1,4 @@
-import type { VideoSettings } from "../../../../contracts/settings.ts"
+import type { VideoSettings } from "../../../../contracts/workbench/settings.ts"
 import { type AgentCliParts, createAgentCliProvider } from "./agent-cli.ts"
 
 export const createGeminiCliProvider = (settings?: Partial<VideoSettings>, parts?: AgentCliParts) =>

@@ -1,5 +1,5 @@
 // Runs in every frame of a render page before its scripts: closes the ways out and writes down who tried one.
-import { closeWaysOut } from "../../../../contracts/ways-out.ts"
+import { closeWaysOut } from "../../../../contracts/workbench/ways-out.ts"
 
 declare const given: { prefix: string }
 

@@ -9,7 +9,7 @@ const SLOWEST_PACE = 0.1
 /** What happened between two looks that lie further apart is not known: this process did not run, or the machine slept. */
 const LONGEST_STEP_MS = 250
 
-export type PageClock = {
+type PageClock = {
   now(): number
   /** For how long the page has been occupied with one and the same task, by its own clock and by that on the wall. */
   occupiedFor(): { own: number; wall: number }

@@ -8,7 +8,7 @@ import { processorShare, startPageClock } from "./page-clock.ts"
 /** A page stops at its next statement, unless it is inside the browser's own code. */
 const PAUSE_PATIENCE_MS = 1000
 
-export type PageProbe = Awaited<ReturnType<typeof probePage>>
+type PageProbe = Awaited<ReturnType<typeof probePage>>
 export type PageProbes = ReturnType<typeof pageProbes>
 
 /** The probes of one session's pages. A debugger makes every frame a little slower, so not every film gets one. */

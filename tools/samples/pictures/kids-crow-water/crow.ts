@@ -23,7 +23,7 @@ const [SHEEN, BEAK, HORN] = ["#7f93cc", "#f7b63e", "#e8943a"]
 
 export const SHEET = [1500, 1200] as const
 
-export interface Face {
+interface Face {
   /** Where the pupil is, from the middle of the eye; or how the eye is shut. */
   eye?: readonly [number, number] | "squeezed" | "blissful"
   /** Degrees: below 0 is worried, above is determined. */

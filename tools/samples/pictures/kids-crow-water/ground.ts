@@ -21,7 +21,7 @@ import {
 } from "../../paint/brush.ts"
 
 const GREENS = ["#5f9150", "#7fa956", "#a3bf5e", "#c5d36e"]
-export const STRAW = ["#b9b455", "#d0b653", "#9ba84f"]
+const STRAW = ["#b9b455", "#d0b653", "#9ba84f"]
 
 export function tuft(x: number, y: number, h: number, colours: string[]): string {
   return times(9, i => {

@@ -32,7 +32,7 @@ export interface Figure extends Touch {
 }
 
 export type Note = { at: number; beats: number; key: number; velocity: number }
-export type Expression = { at: number; value: number }
+type Expression = { at: number; value: number }
 
 export class Part {
   readonly notes: Note[] = []
