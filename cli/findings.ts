@@ -48,7 +48,9 @@ export function findingText(finding: Finding): string {
   const spot = file ? [file, line].filter(Boolean).join(":") : path
   const isNamed = sentence?.startsWith(`${spot} `)
   const place = [sceneId && say(`幕 ${sceneId}`, `scene ${sceneId}`), !isNamed && spot].filter(Boolean).join(", ")
-  const said = (sentence ?? message) + (code ? say(`（${code}）`, ` (${code})`) : "")
+  // That of failures which have none of their own tells nobody anything.
+  const ownCode = code !== "OPERATION_FAILED" && code
+  const said = (sentence ?? message) + (ownCode ? say(`（${ownCode}）`, ` (${ownCode})`) : "")
   const detail = sentence && (finding.api ?? foreignWords(message))
   const isNew = detail && !sentence.includes(detail)
   const advice = speaksChinese() || foreignWords(hint) === hint

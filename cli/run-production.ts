@@ -59,7 +59,9 @@ function cancelOnSignal(id: string): () => void {
 }
 
 /** What a task says of scene code crosses from its process as text. */
-function failureOf({ error, errorDetail, stage }: JobRecord): Error {
+function failureOf({ error, errorDetail, stage, stageKey }: JobRecord): Error {
+  // One that was cancelled or interrupted has no error: its stage tells it.
+  if (!error && stageKey) return errorSaying(stage, { errorKey: `stage_${stageKey}` })
   const message: string = error || stage
   const errors = findingsInMessage(message)
   if (errors.length) return errorSaying(message, { code: "SCENE_CODE_INVALID", errors })

@@ -101,8 +101,8 @@ test("a storyboard becomes a film, which an interrupted export leaves as it was"
   const film = readFileSync(exported.answer.video)
 
   writeFileSync(join(jobDir, "scenes", "tide.tsx"), paint("tide", "red"))
-  const { code } = await sorvane(["export", jobId], "Rendering the video")
-  assert.equal(code, 130)
+  const { code, answer: cancelled } = await sorvane(["export", jobId], "Rendering the video")
+  assert.deepEqual([code, cancelled.errors[0].errorKey], [130, "stage_cancelled"])
   const { status, hasVideo } = JSON.parse(readFileSync(join(jobDir, "job.json"), "utf8"))
   assert.deepEqual([status, hasVideo], ["cancelled", true])
   assert.deepEqual(readFileSync(exported.answer.video), film)

@@ -6,6 +6,7 @@ import { type JsonSchema, strictOutput, toJsonSchema } from "../json-schema.ts"
 import { assetIdSchema, hexColorSchema, recordKeySchema } from "../keys.ts"
 import { componentSchema } from "./components.ts"
 import { MAX_SCENES } from "./duration-budget.ts"
+import { SCENE_TITLE_LENGTH } from "./short-title.ts"
 
 export { stripNulls, toJsonSchema } from "../json-schema.ts"
 export {
@@ -65,7 +66,7 @@ const durationSchema = z
 
 export const sceneSchema = z.strictObject({
   id: recordKeySchema,
-  title: z.string().min(1).max(32).describe("屏显标题，建议 18 字以内"),
+  title: z.string().min(1).max(SCENE_TITLE_LENGTH).describe("屏显标题，建议 18 字以内"),
   kicker: z.string().optional().describe("标题上方的小字，建议 20 字以内"),
   bullets: z.array(z.string()).optional().describe("屏显要点，每条建议 20 字以内"),
   narration: z.string().max(450).describe("配音稿；由系统断句"),

@@ -140,7 +140,12 @@ function chosenComposition(
   const { ok, entries, entry, inspection, compositions, diagnostics } = found
   const details = { status: 400, errors: diagnostics, inspection, compositions }
   const noEntry = ok ? undefined : diagnostics.find(({ code }) => code === "EXTERNAL_ENTRY_INVALID")
-  if (noEntry) throw errorSaying(noEntry.message, { ...details, code: noEntry.code, entries, entry })
+  if (noEntry) {
+    // A file that can't be read registers nothing either.
+    const isUnread = !entries.length && diagnostics.length > 1
+    const sentence = isUnread ? { errorKey: "EXTERNAL_REMOTION_INVALID" } : sentenceOf(noEntry)
+    throw errorSaying(noEntry.message, { ...details, code: noEntry.code, ...sentence, entries, entry })
+  }
 
   const takesFirst = compositions.length === 1 || defaultComposition === "first"
   const chosen = composition ? compositions.find(({ id }) => id === composition) : takesFirst && compositions[0]

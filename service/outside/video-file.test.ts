@@ -81,7 +81,7 @@ test("what is no whole video is refused and leaves no work", async () => {
     "list.mp4": /无法读取/,
   }
   for (const [name, message] of Object.entries(refusals)) {
-    await assert.rejects(createVideoFileJob(at(name)), { code: "VIDEO_FILE_INVALID", status: 400, message })
+    await assert.rejects(createVideoFileJob(at(name)), { code: "VIDEO_FILE_INVALID", message })
   }
   const growing = (file: string) => probe(file).finally(() => appendFile(file, "more"))
   await assert.rejects(createVideoFileJob(await writeVideo(at("growing.mp4")), { probe: growing }), {

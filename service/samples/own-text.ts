@@ -1,5 +1,6 @@
 // The user's own sentence on two title cards, without any model.
 
+import { shortened, titleWithin } from "../../contracts/board/short-title.ts"
 import type { Storyboard } from "../../contracts/board/storyboard.ts"
 import { refusal } from "../../contracts/failure.ts"
 
@@ -16,27 +17,12 @@ const SOURCE_NOTES = {
 
 const HEAD_LENGTH = 20
 const CUT_LENGTH = 14
-/** What a storyboard allows as a scene's title, and as its own with room for the number of a copy. */
-const TITLE_LIMITS = { scene: 32, board: 56 }
+/** What a storyboard allows as its own title, with room for the number of a copy. */
+const BOARD_TITLE_LENGTH = 56
 /** Letters, digits and blanks: three take the place of one Han character, for which the lengths are made. */
 const NARROW = /[ -\u052f\u1e00-\u1fff\u2019]/
-const WORD = "[\\p{sc=Latn}\\p{sc=Grek}\\p{sc=Cyrl}\\d'’]"
 
 const thirdsOf = (text: string) => [...text].reduce((sum, character) => sum + (NARROW.test(character) ? 1 : 3), 0)
-
-/** The longest beginning that fits, ending after a whole word, and an ellipsis. */
-function shortened(text: string, fits: (beginning: string) => boolean): string {
-  let kept = ""
-  for (const character of text) {
-    if (!fits(kept + character)) break
-    kept += character
-  }
-  const isInWord = new RegExp(`^${WORD}`, "u").test(text.slice(kept.length))
-  return `${((isInWord && kept.replace(new RegExp(`${WORD}+$`, "u"), "")) || kept).trimEnd()}…`
-}
-
-const within = (text: string, limit: number) =>
-  text.length > limit ? shortened(text, kept => kept.length < limit) : text
 
 /** A question stays one on the screen, and is spoken as one. The other marks only part the clauses. */
 const KEPT_MARKS = /^[！!？?]+/
@@ -99,7 +85,7 @@ export function seedOwnText(board: Storyboard, text: string): Storyboard {
     delete second.sourceQuote
   }
   board.scenes = [first, second]
-  board.title = board.sourceTitle = within(card.title, TITLE_LIMITS.board)
+  board.title = board.sourceTitle = titleWithin(card.title, BOARD_TITLE_LENGTH)
   const kept = [first.id, second.id, "__brandOutro__"]
   // Of an older form of storyboard.
   const older = board as { transitions?: { between?: string[] }[] }
@@ -115,6 +101,6 @@ function fill(
 ): void {
   const props = cardProps(scene)!
   Object.assign(props, { title, subtitle }, "kicker" in props && { kicker: "" })
-  Object.assign(scene, { title: within(title, TITLE_LIMITS.scene) }, spoken)
+  Object.assign(scene, { title: titleWithin(title) }, spoken)
   delete scene.sentences
 }

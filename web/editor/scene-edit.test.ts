@@ -1,7 +1,15 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import type { TimelineIndex } from "../../contracts/film/timeline-index.ts"
-import { editorParams, editSentence, inspectorFields, parseList, setParam, takesTitle } from "./scene-edit.ts"
+import {
+  editorParams,
+  editSentence,
+  inspectorFields,
+  parseList,
+  setParam,
+  syncSceneTitle,
+  takesTitle,
+} from "./scene-edit.ts"
 import { type EditableScene, type EditableStoryboard, listText } from "./scene-params.ts"
 
 const codeScene = (props: object): EditableScene => ({
@@ -34,6 +42,20 @@ test("labels, values and options stay text, and a value outside the options is k
   })
   assert.doesNotMatch(markup, /<img|"tint"|"note"/)
   assert.match(markup, /<option value="&quot;&gt;&lt;img[^>]* selected>/)
+})
+
+test("a scene's name follows its title as far as a name may be long, unless the author gave it another", () => {
+  const long = "Because the wind moves the little flame"
+  const cases = [
+    ["Why?", "Why?", long, "Because the wind moves the…"],
+    ["Because the wind moves the…", long, "Why?", "Why?"],
+    ["My opening", "Why?", long, "My opening"],
+  ]
+  for (const [name, before, title, expected] of cases) {
+    const scene = { ...codeScene({ title }), title: name }
+    syncSceneTitle(scene, before)
+    assert.equal(scene.title, expected)
+  }
 })
 
 test("a list is read back from its text with what has no control", () => {

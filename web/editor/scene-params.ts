@@ -1,4 +1,6 @@
 // A scene's parameters in the storyboard that is being edited: found by their dotted keys, read and written.
+
+import { titleWithin } from "../../contracts/board/short-title.ts"
 import type { ParamSpec } from "../../contracts/code/scene-code.ts"
 import { type Fields, isRecord } from "../../contracts/values.ts"
 
@@ -104,8 +106,9 @@ export function listText(spec: Pick<InspectorSpec, "item">, value: unknown): str
   return Array.isArray(value) ? value.map(line).join("\n") : ""
 }
 
-/** A name that the author changed separately is kept. */
+/** A name that the author changed separately is kept. What is on screen may be longer than a name. */
 export function syncSceneTitle(scene: EditableScene, previousTitle: unknown): void {
   const { title } = editorParams(scene).props
-  if (typeof title === "string" && title.trim() && scene.title === previousTitle) scene.title = title
+  const previousName = typeof previousTitle === "string" ? titleWithin(previousTitle) : previousTitle
+  if (typeof title === "string" && title.trim() && scene.title === previousName) scene.title = titleWithin(title)
 }

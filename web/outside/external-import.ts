@@ -103,6 +103,8 @@ export function installExternalImport({ post, canLeave, onOpen, doc = document }
     const lines = detailLines(model).map(textContent => Object.assign(doc.createElement("li"), { textContent }))
     part("DetailList").replaceChildren(...lines)
     part("Details").hidden = !lines.length
+    // Why nothing can be opened is no detail.
+    part<HTMLDetailsElement>("Details").open = !compositions.length && !question
     composition.replaceChildren(...compositions.map(each => new Option(externalCompositionLabel(each), each.id)))
     part("CompositionField").hidden = compositions.length < 2
     say(question)

@@ -23,7 +23,7 @@ test("an export that could not begin is told until there is a newer picture or f
   const lastExportError = { message: "gone", at: "2026-01-02T00:00:00.000Z" }
   const [earlier, later] = ["2026-01-01T00:00:00.000Z", "2026-01-03T00:00:00.000Z"]
   const told = (compiledAt: string, generatedAt: string) =>
-    exportRefusal({ lastExportError, compiledAt, report: { generatedAt, timings: {}, warnings: [] } })
+    exportRefusal({ lastExportError, compiledAt, report: { generatedAt, timings: {}, warnings: [] } })?.message
   assert.deepEqual([told(earlier, earlier), told(later, earlier), told(earlier, later)], ["gone", undefined, undefined])
 })
 

@@ -19,10 +19,10 @@ export function exportTaskState(job: Work, tasks: readonly Task[] = []) {
 }
 
 /** An export of a video file that could not begin leaves the work's status as it was: only this tells of it. */
-export function exportRefusal({ lastExportError, compiledAt, report }: Work): string | undefined {
+export function exportRefusal({ lastExportError, compiledAt, report }: Work): Work["lastExportError"] {
   if (!lastExportError) return undefined
   const isPast = [compiledAt, report?.generatedAt].some(time => time && time > lastExportError.at)
-  return isPast ? undefined : lastExportError.message
+  return isPast ? undefined : lastExportError
 }
 
 export function exportLanded(before: Work | null | undefined, fresh: Work, watched: boolean, queued = false): boolean {

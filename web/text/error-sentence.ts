@@ -69,7 +69,8 @@ export function localizedError(given?: unknown): string {
   const sentence = t(`errors.${code}`, { ...Object.fromEntries(params), ...namesIn(code, body) })
   // Judged by the entry, not by the result: a value may hold braces of its own.
   const needed = [...t(`errors.${code}`).matchAll(/\{(\w+)\}/g)].map(([placeholder]) => placeholder)
-  return needed.some(placeholder => sentence.includes(placeholder)) ? t("errors.INVALID_REQUEST") : sentence
+  if (!needed.some(placeholder => sentence.includes(placeholder))) return sentence
+  return t(Number(body.status) >= 500 ? "errors.INTERNAL_ERROR" : "errors.INVALID_REQUEST")
 }
 
 /** A failure may name another as its reason. */

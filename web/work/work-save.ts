@@ -122,7 +122,8 @@ export async function updateEditor(work: WorkSession, options: UpdateOptions = {
 }
 
 async function saveAndCompile(work: WorkSession, { automatic = false, choices }: UpdateOptions = {}): Promise<void> {
-  const at = work.reviewPosition
+  // A player that is still opening stands somewhere already, and has not reported it yet.
+  const at = work.live?.currentTime ?? work.reviewPosition
   let saved = false
   try {
     await save(work, { refreshEditor: !automatic, choices })

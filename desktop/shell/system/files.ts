@@ -2,13 +2,12 @@
 import { accessSync, constants } from "node:fs"
 import { access } from "node:fs/promises"
 import { dirname } from "node:path"
-import { errorSaying } from "../../../contracts/failure.ts"
+import { failure } from "../../../contracts/failure.ts"
 import { handToSystem } from "../../../service/base/processes/hand-to-system.ts"
 import { run } from "../../../service/base/processes/run-program.ts"
 
 async function open(target: string): Promise<void> {
-  if (!(await handToSystem(target)))
-    throw errorSaying("The system cannot open this", { code: "OPEN_FAILED", status: 503 })
+  if (!(await handToSystem(target))) throw failure("OPEN_FAILED", { status: 503 })
 }
 
 export async function openPath(path: string): Promise<void> {

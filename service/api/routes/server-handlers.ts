@@ -197,7 +197,10 @@ interface RevealSteps {
 }
 
 /** Shows a file selected in the file manager. */
-const showInFinder = (file: string, execute: typeof run) => execute("open", ["-R", file])
+const showInFinder = (file: string, execute: typeof run) =>
+  execute("open", ["-R", file]).catch(cause => {
+    throw refusal("OPEN_FAILED", { status: 500, cause })
+  })
 
 /** The file is found and checked on every system, so that a wrong id is told as such. */
 async function revealAsset(
@@ -206,9 +209,7 @@ async function revealAsset(
 ): Promise<RouteResult> {
   const file = await assetFile(id)
   if (platform !== "darwin") return refused("ASSET_REVEAL_UNAVAILABLE", { status: 503 })
-  await showInFinder(file, execute).catch(cause => {
-    throw refusal("ASSET_REVEAL_FAILED", { status: 500, cause })
-  })
+  await showInFinder(file, execute)
   return { status: 200, body: { ok: true } }
 }
 

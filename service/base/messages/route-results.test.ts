@@ -110,6 +110,21 @@ test("a failure with a key is answered by it, whether it was thrown or returned"
   assert.deepEqual([own.status, own.body.code, "errorKey" in own.body], [409, "TASK_BUSY", false])
   const listed = { errors: [{ code: "OPERATION_FAILED", message, errorKey: "CHAPTER_SCENES_LIMIT", params }] }
   assert.deepEqual(workbenchResponseBody(listed, 400), { ...listed, ...answer, code: "OPERATION_FAILED" })
+  // Several findings in one message: the page tells the first.
+  const joined = httpErrorResponse(thrown("幕太多；标题太长", { ...listed, status: 400 }), "/").body
+  assert.deepEqual(
+    [joined.message, joined.errorKey, joined.params],
+    ["幕太多；标题太长", "CHAPTER_SCENES_LIMIT", params],
+  )
+})
+
+test("a failure that names its sentence is a refusal, with values in it or not; a fault tells no more than the sentence", () => {
+  const params = { file: "brief.json" }
+  const damaged = httpErrorResponse(keyed("BRIEF_DAMAGED", { params }), "/")
+  assert.deepEqual([damaged.status, damaged.body.code, damaged.body.params], [400, "BRIEF_DAMAGED", params])
+  const { status, body } = httpErrorResponse(refusal("OPEN_FAILED", { status: 500, params, cause: "xdg-open" }), "/")
+  const fault = { ok: false, code: "INTERNAL_ERROR", errorKey: "OPEN_FAILED", message: GENERIC, error: GENERIC }
+  assert.deepEqual([status, body], [500, fault])
 })
 
 test("details reach the caller only when the caller can act on them", () => {

@@ -72,8 +72,11 @@ export function workbenchResponseBody(body: any, status: number): any {
     ? (legacyErrorMessages.get(bareCode) ?? inputCodes.get(bareCode)?.[1] ?? invalidRequestMessage)
     : own || first.message || genericMessage(status)
   const code = fields.code || first.code || bareCode || codeForStatus(status)
-  const errorKey = given ?? (own ? undefined : first.errorKey) ?? (bareCode ? undefined : keyInOlderWords(message))
-  const params = fields.params ?? (own ? undefined : first.params)
+  const older = bareCode ? undefined : keyInOlderWords(message)
+  // A message that puts several findings together has no sentence: that of the first, which also gives the code, is told.
+  const found = own && (fields.code || bareCode || older) ? undefined : first.errorKey
+  const errorKey = given ?? found ?? older
+  const params = fields.params ?? (errorKey && errorKey === first.errorKey ? first.params : undefined)
   return {
     ...fields,
     ok: false,
@@ -132,19 +135,20 @@ export function httpErrorResponse(error: any, route: string): ErrorResponse {
   const body: Fields = { error: messageOf(thrown, status, fileSystem) }
   const code = codeOf(thrown, fileSystem)
   if (code) body.code = code
-  // What the system says of a file names its place on the disk.
-  const told = status >= 500 ? [] : DIAGNOSTICS.filter(name => !fileSystem || name !== "path")
+  // What the system says of a file names its place on the disk. Of a fault of the service only its sentence is told.
+  const told = status >= 500 ? ["errorKey"] : DIAGNOSTICS.filter(name => !fileSystem || name !== "path")
   for (const name of told) if (thrown[name] !== undefined) body[name] = thrown[name]
   return { status, body: workbenchResponseBody(body, status), log: status >= 500 || fileSystem }
 }
 
-function statusOf({ code, status, statusCode, message }: Fields): number {
+function statusOf({ code, status, statusCode, message, errorKey }: Fields): number {
   if (code === "LIMIT_FILE_SIZE") return 413
   const known = inputCodes.get(code)
   if (known) return known[0]
   const own = status ?? statusCode
   if (Number.isInteger(own) && own >= 400 && own <= 599) return own
-  const messageCode = errorCodeForMessage(message)
+  // A sentence with values is known by its key alone.
+  const messageCode: string | undefined = errorKey ?? errorCodeForMessage(message)
   if (messageCode?.endsWith("BUSY")) return 409
   if (inputMessages.has(message)) return 400
   return messageCode && messageCode !== "INTERNAL_ERROR" && messageCode !== "SERVICE_UNAVAILABLE" ? 400 : 500

@@ -211,7 +211,9 @@ test("the served copy has the clock first, no inline script and no address that 
 
   const link = join(folderOf(), "link")
   symlinkSync(source, link)
-  await assert.rejects(prepareHtmlProject({ source, output: join(link, "served") }), /must be outside/)
+  await assert.rejects(prepareHtmlProject({ source, output: join(link, "served") }), {
+    errorKey: "HTML_FOLDER_HOLDS_WORKS",
+  })
   assert.ok(!existsSync(join(source, "served")))
 })
 

@@ -2,7 +2,7 @@
 import { existsSync, readdirSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
-import { sentenceOf } from "../../../contracts/failure.ts"
+import { type ErrorKey, sentenceOf } from "../../../contracts/failure.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
@@ -102,12 +102,20 @@ export async function inspectProject(folder: string, entry?: string) {
     const file = error.file ?? "package.json"
     const isBroken = error instanceof SyntaxError && file === "package.json"
     const sentence = { errorKey: "PROJECT_MANIFEST_BROKEN", params: { reason: messageOf(error) }, englishHint: "" }
-    const fields = { file, ...sentenceOf(error), ...(isBroken && sentence) }
+    const fields = { file, ...sentenceOf(error), ...(isBroken && sentence), ...whatIsMissing(folder) }
     report.diagnostics.push(finding(code ?? "EXTERNAL_PROJECT_INVALID", messageOf(error), hint, fields))
     return null
   })
   report.ok = report.diagnostics.length === 0
   return { report, project }
+}
+
+/** Of a project that can't even be begun with. */
+function whatIsMissing(folder: string): object {
+  if (existsSync(join(folder, "package.json"))) return {}
+  // With the slash a file does not count.
+  const errorKey: ErrorKey = existsSync(`${folder}/`) ? "EXTERNAL_MANIFEST_MISSING" : "EXTERNAL_DIRECTORY_INVALID"
+  return { errorKey, englishHint: "" }
 }
 
 const emptyReport = (root: string): InspectionReport => ({

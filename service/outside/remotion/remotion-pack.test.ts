@@ -2,6 +2,7 @@ import assert from "node:assert/strict"
 import { existsSync, readFileSync, rmSync, statSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { sentenceOf } from "../../../contracts/failure.ts"
 import {
   below,
   type Files,
@@ -47,8 +48,20 @@ test("an inspection judges only what the chosen entry reaches", async () => {
     "CODE_FORBIDDEN_API",
   ])
   assert.ok(!chosen.namedImports.some(({ name }) => name === "SequenceProps"))
-  const { diagnostics } = await inspectExternalRemotionProject(join(folder, "nowhere"))
-  assert.deepEqual(codes(diagnostics), ["EXTERNAL_PROJECT_INVALID"])
+})
+
+test("a folder that is no project says what it lacks", async () => {
+  const empty = newProject({ "src/index.ts": "export {}", "src/Root.tsx": "export {}" })
+  const cases = [
+    [join(empty, "nowhere"), "EXTERNAL_PROJECT_INVALID", "EXTERNAL_DIRECTORY_INVALID"],
+    [join(empty, "src/index.ts"), "EXTERNAL_PROJECT_INVALID", "EXTERNAL_DIRECTORY_INVALID"],
+    [join(empty, "src"), "EXTERNAL_PROJECT_INVALID", "EXTERNAL_MANIFEST_MISSING"],
+    [empty, "EXTERNAL_ENTRY_INVALID", "EXTERNAL_ENTRY_NONE"],
+  ]
+  for (const [folder, code, errorKey] of cases) {
+    const { diagnostics } = await inspectExternalRemotionProject(folder)
+    assert.deepEqual([codes(diagnostics), sentenceOf(diagnostics[0]).errorKey], [[code], errorKey], folder)
+  }
 })
 
 test("a project that cannot be built says why, with file and line", async () => {

@@ -20,8 +20,8 @@ type Stream = MediaStream & {
 
 export const isVideoName = (name: string) => [".mp4", ".mov", ".webm"].includes(extname(name).toLowerCase())
 
-export const videoRefusal = (key: ErrorKey, details: { cause?: unknown } = {}) =>
-  failure(key, { code: "VIDEO_FILE_INVALID", status: 400, ...details })
+// Failures that pass when the file is whole have no status: by one, a work that failed would offer no other try.
+export const videoRefusal = (key: ErrorKey) => failure(key, { code: "VIDEO_FILE_INVALID", status: 400 })
 
 export async function inspectVideoFile(
   path: string,
@@ -32,7 +32,7 @@ export async function inspectVideoFile(
   const found = await stat(path)
   if (!found.isFile() || found.size === 0) throw videoRefusal("VIDEO_FILE_EMPTY")
   const report = await probe(path).catch(cause => {
-    throw videoRefusal("VIDEO_FILE_INCOMPLETE", { cause })
+    throw failure("VIDEO_FILE_INCOMPLETE", { code: "VIDEO_FILE_INVALID", cause })
   })
 
   const streams: Stream[] = report.streams ?? []
@@ -75,11 +75,11 @@ function isTurned({ side_data_list = [], tags }: Stream): boolean {
 }
 
 export async function assertUntouched(path: string, before: FileStamp): Promise<void> {
-  if (!isSameStamp(before, await stat(path))) throw failure("VIDEO_FILE_WRITING", { status: 400 })
+  if (!isSameStamp(before, await stat(path))) throw failure("VIDEO_FILE_WRITING")
 }
 
 /** A film is never put together from two versions of a file that was overwritten while it was drawn. */
 export async function assertSourceVideoUnchanged({ path, hash }: Pick<VideoFacts, "path" | "hash">): Promise<void> {
   if ((await sha256OfFile(path)) === hash) return
-  throw failure("SOURCE_VIDEO_CHANGED", { status: 400 })
+  throw failure("SOURCE_VIDEO_CHANGED")
 }

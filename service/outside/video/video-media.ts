@@ -27,7 +27,7 @@ const PLAYED_SOUNDS = new Set<unknown>(["aac", "mp3", "opus", "vorbis", "flac"])
 const NO_LINKS = new Set<unknown>(["EPERM", "EACCES", "ENOTSUP"])
 const CONVERSION_MS = 3_600_000
 
-const unsupported = (cause?: unknown) => failure("VIDEO_EXPORT_UNSUPPORTED", { status: 400, cause })
+const unsupported = (cause?: unknown) => failure("VIDEO_EXPORT_UNSUPPORTED", { cause })
 
 export async function sourceVideoMedia(
   { id, sourceVideo: video }: Pick<JobRecord, "id" | "sourceVideo">,

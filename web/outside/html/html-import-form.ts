@@ -5,9 +5,6 @@ import { t } from "../../text/i18n.ts"
 import type { ViewerDialog } from "./html-dialog.ts"
 import type { ViewerHost } from "./viewer-host.ts"
 
-/** Their sentences name what the user can change. */
-const TELLING = ["PROJECT_LINK_UNUSABLE", "HTML_PAGE_MISSING"]
-
 type ImportSteps = {
   track<Result>(request: Promise<Result>): Promise<Result>
   say(text: string): void
@@ -40,8 +37,9 @@ export function installImport({ part }: ViewerDialog, host: ViewerHost, steps: I
       await steps.load(job)
     } catch (error) {
       if (signal.aborted) return
-      const { code = "", message } = error as RouteError
-      const text = TELLING.includes(code) ? message : t("live.htmlOpenFailed")
+      const { status = 500, message } = error as RouteError
+      // A refusal names what the user can change.
+      const text = status < 500 ? message : t("live.htmlOpenFailed")
       say(text)
       host.toast(text)
     } finally {

@@ -8,7 +8,7 @@ import { exportRefusal, exportTaskState } from "../../progress/export-task.ts"
 import { renderMakingProgress } from "../../progress/making-progress.ts"
 import type { OpenWork, WorkSession } from "../../session/session.ts"
 import { exportStale, hasStopped, isQueued } from "../../session/work-record.ts"
-import { findingLines, knownSentence, ownWords } from "../../text/error-sentence.ts"
+import { findingLines, knownSentence, localizedError, ownWords } from "../../text/error-sentence.ts"
 import { canTryAgain, storyboardErrorLines, storyboardHumanMessage } from "../../text/error-text.ts"
 import { t } from "../../text/i18n.ts"
 import { canOpenErrorCapabilities } from "../../views.ts"
@@ -42,7 +42,11 @@ function noticeOf(job: OpenWork, { working, label }: Status, unexplained: boolea
     return plain("i-clock-history", t(retryExport ? "app.workExportCancelled" : "app.workCancelled"))
   if (job.status === "storyboard") return unexplained ? plain("i-film", t("app.workStoryboardReady")) : undefined
   const refusal = exportRefusal(job)
-  if (refusal) return failed(knownSentence(refusal) ?? t("app.workFailedKept"), ownWords(refusal))
+  if (refusal) {
+    const { errorKey, message } = refusal
+    const sentence = errorKey ? localizedError(refusal) : knownSentence(message)
+    return failed(sentence ?? t("app.workFailedKept"), ownWords(message))
+  }
   const faults = job.verification?.runtimeErrors ?? []
   if (faults.length) return failed(t("app.workCheckFailed"), faults.map(faultText).join("\n\n"))
   if (job.verification?.status === "failed") return failed(label, ownWords(job.verification.error?.message))

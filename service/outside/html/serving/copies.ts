@@ -1,6 +1,7 @@
 // Copies of a project's files, which are made anywhere but in the project.
 import { constants, copyFile, link, mkdir, realpath } from "node:fs/promises"
 import { basename, dirname, join, resolve } from "node:path"
+import { refusal } from "../../../../contracts/failure.ts"
 import { isPathInside } from "../../../base/disk/mcp-paths.ts"
 import { codeOf } from "../../../base/messages/failure.ts"
 import type { HtmlFile, HtmlProject } from "../reading/inventory.ts"
@@ -18,7 +19,7 @@ export async function projectedRealpath(path: string): Promise<string> {
 
 export async function refuseInsideProject(root: string, target: string): Promise<void> {
   if (isPathInside(root, await projectedRealpath(target))) {
-    throw new Error("HTML output must be outside the source project")
+    throw refusal("HTML_FOLDER_HOLDS_WORKS")
   }
 }
 

@@ -44,6 +44,7 @@ export const invalidEntry = (entries: Registration[], chosen?: string) =>
     "EXTERNAL_ENTRY_INVALID",
     `找到 ${entries.length} 个 registerRoot 入口${chosen ? `，所选入口无效：${chosen}` : ""}`,
     `请选择入口：${entries.map(({ file }) => file).join("、")}；CLI 使用 --entry <文件>。`,
+    entries.length ? {} : { errorKey: "EXTERNAL_ENTRY_NONE", englishHint: "" },
   )
 
 /** Outside projects may use what scene modules may not; the page governs it while they run. */

@@ -166,4 +166,7 @@ test("only an official page is opened, in a browser that is installed", async ()
   }
   await openLoginBrowser({ browser: "arc", url: "https://www.Claude.ai" }, mac)
   assert.deepEqual(opened, [["-a", "/Applications/Arc.app", "https://www.claude.ai/"]])
+  const runImpl = async () => assert.fail("open: no such application")
+  const broken = openLoginBrowser({ browser: "arc", url: "https://claude.ai" }, { ...mac, runImpl })
+  await assert.rejects(broken, { errorKey: "LOGIN_BROWSER_FAILED", status: 500 })
 })

@@ -39,6 +39,9 @@ export async function openLoginBrowser(request?: { browser?: unknown; url?: unkn
   if (!isOfficial) throw refusal("LOGIN_PAGE_UNOFFICIAL", { code: "INVALID_REQUEST" })
   const chosen = (await installedLoginBrowsers(machine)).browsers.find(({ id }) => id === request?.browser)
   if (!chosen) throw refusal("LOGIN_BROWSER_UNKNOWN", { code: "INVALID_REQUEST" })
-  await (machine.runImpl ?? run)("/usr/bin/open", ["-a", folderOf(chosen.name), url], { timeout: 10_000 })
+  const openIt = machine.runImpl ?? run
+  await openIt("/usr/bin/open", ["-a", folderOf(chosen.name), url], { timeout: 10_000 }).catch(cause => {
+    throw refusal("LOGIN_BROWSER_FAILED", { status: 500, cause })
+  })
   return { ok: true }
 }
