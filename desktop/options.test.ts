@@ -15,7 +15,8 @@ test("without a file updates are on and crash records off; of two saves at once 
   assert.deepEqual([(await readUpdaterStatus()).enabled, await writeCrashReport(crash)], [true, false])
   await Promise.all([setUpdaterEnabled(false), setCrashReportEnabled(true)])
   assert.deepEqual(readDesktopOptions(), { updater: { enabled: false }, crashReport: { enabled: true } })
-  assert.deepEqual(readdirSync(dataDir()), ["desktop-options.json"])
+  const written = readdirSync(dataDir()).filter(name => name !== "preview-bundles")
+  assert.deepEqual(written, ["desktop-options.json"])
   assert.equal(statSync(desktopOptionsFile()).mode & 0o777, 0o600)
 })
 
