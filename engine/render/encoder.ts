@@ -53,7 +53,9 @@ function encoderArgs({ fps, ...options }: EncoderOptions): string[] {
   const { form, pixelFormat } = options
   const range = pixelFormat.startsWith("yuvj") ? "pc" : "tv"
   const input = ["-framerate", String(fps), ...form.input, "-i", "pipe:0"]
-  const scale = form.converted ? [] : ["-vf", `scale=out_color_matrix=bt709:out_range=${range}:flags=bilinear`]
+  // Colours at half the size need an even one.
+  const even = pixelFormat.includes("420") ? "crop=trunc(iw/2)*2:trunc(ih/2)*2:0:0," : ""
+  const scale = form.converted ? [] : ["-vf", `${even}scale=out_color_matrix=bt709:out_range=${range}:flags=bilinear`]
   const codec = ["-c:v", "libx264", "-preset", options.x264Preset ?? "veryfast", "-threads", String(options.threads)]
   const quality = options.videoBitrate ? ["-b:v", options.videoBitrate] : ["-crf", String(options.crf ?? 18)]
   const colours = ["-colorspace", "bt709", "-color_primaries", "bt709", "-color_trc", "bt709", "-color_range", range]

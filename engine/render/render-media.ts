@@ -27,7 +27,10 @@ export type RenderMediaOptions = RenderCallOptions &
     muted?: boolean
     /** Where the mixed sound goes as a WAV file; the video is silent then. */
     separateAudioTo?: string | null
-    /** Several videos in place of the one at `outputLocation`, each from a frame of its own on. They are silent. */
+    /**
+     * Several videos in place of the one at `outputLocation`, each from a frame of its own on. They are silent. Those that
+     * are complete stay when the render fails.
+     */
     parts?: { first: number; outputLocation: string }[]
     /** Frames of which a JPEG is wanted as well: no page must then be loaded again for them. */
     stills?: Stills
@@ -75,11 +78,13 @@ async function render(call: Call): Promise<void> {
 
   const parts = options.parts ?? [{ first: range.first, outputLocation: options.outputLocation }]
   const outputs = parts.map(({ outputLocation }) => resolve(outputLocation))
-  await writeAllWhole(outputs, async files => {
+  const whole = new Set<string>()
+  const write = async (files: string[]) => {
     const last = (index: number) => (parts[index + 1]?.first ?? range.last + 1) - 1
     const film = await drawPictures(
       call,
       files.map((output, index) => ({ first: parts[index]!.first, last: last(index), output })),
+      whole,
     )
     if (muted) return
     if (separateAudioTo) return writeWhole(resolve(separateAudioTo), file => mix(film, file))
@@ -87,11 +92,12 @@ async function render(call: Call): Promise<void> {
     const sound = join(folder, "sound.wav")
     await mix(film, sound)
     await addSound({ film: files[0]!, sound, audioCodec, binariesDirectory, signal })
-  })
+  }
+  await writeAllWhole(outputs, write, options.parts && whole)
 }
 
 /** Takes the fast way, and starts over on the sure one when the film turns out not to be fit for it. */
-async function drawPictures(call: Call, parts: PictureJob["parts"]): Promise<DrawnFilm> {
+async function drawPictures(call: Call, parts: PictureJob["parts"], whole: Set<string>): Promise<DrawnFilm> {
   const { options, browser, cancellation, range } = call
   const job = jobOf(call)
   const { crf, videoBitrate, x264Preset, ffmpegOverride, binariesDirectory } = options
@@ -100,7 +106,7 @@ async function drawPictures(call: Call, parts: PictureJob["parts"]): Promise<Dra
   const encoding = { crf, videoBitrate, x264Preset, pixelFormat, ffmpegOverride, binariesDirectory, fps }
   const draw = async (way: Way, onFrames: FilmJob["onFrames"]) => {
     try {
-      return await drawFilm({ ...job, onFrames }, { way, encoding, parts, stills: options.stills })
+      return await drawFilm({ ...job, onFrames }, { way, encoding, parts, stills: options.stills, whole })
     } finally {
       await way.close()
     }
@@ -116,6 +122,7 @@ async function drawPictures(call: Call, parts: PictureJob["parts"]): Promise<Dra
     return await draw(fastWay({ browser, size: job.viewport, halfColours, binariesDirectory }), follow)
   } catch (error) {
     if (!isUnfit(error)) throw error
+    whole.clear()
     if (options.logLevel !== "error") console.warn(`Drawing with screenshots, which takes longer: ${error.message}`)
   }
   const { imageFormat, jpegQuality } = options

@@ -1,6 +1,6 @@
 // The machine's gate before a film is shown: every measure over one exported work, folded into one report. It changes
 // nothing of the work.
-import { mkdir, mkdtemp, rm } from "node:fs/promises"
+import { mkdir, mkdtemp } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { contentLength } from "../../contracts/film/film-length.ts"
 import type { VideoProject } from "../../contracts/film/project.ts"
@@ -12,7 +12,6 @@ import { captionBeatReport } from "./caption-beats.ts"
 import type { CheckContext } from "./check-context.ts"
 import { loadProject, printReport, withLogsOnStderr } from "./command.ts"
 import { cutsReport } from "./cuts.ts"
-import { bundleFolder, deliveryBundle, lazyBundle } from "./delivery/bundle.ts"
 import { collectRevealWarnings, inspectVideo, loadDeliveryMetadata } from "./delivery/inputs.ts"
 import { qualityAndLimits, sceneCodeQualityLine } from "./delivery/quality-text.ts"
 import { type DeliveryCheckReport, deliveryComplete, deliveryDiagnostics, deliveryExitCode } from "./delivery/report.ts"
@@ -31,7 +30,6 @@ import {
 export type { DeliveryCheckReport }
 export {
   collectRevealWarnings,
-  deliveryBundle,
   deliveryComplete,
   deliveryDiagnostics,
   deliveryExitCode,
@@ -114,16 +112,10 @@ function cutCounts(context: CheckContext, settings: Fields): DeliveryCheckReport
 }
 
 async function drawStills(jobDir: string, project: VideoProject, checkDir: string, isCaptionless: boolean) {
-  const getBundle = lazyBundle(checkDir)
-  try {
-    const visibleCaptions = isCaptionless
-      ? captionsSkipped()
-      : await sampleVisibleCaptions(project, checkDir, getBundle).catch(captionsNotDrawn)
-    return { visibleCaptions, sceneCode: await checkSceneCode(jobDir, project, checkDir, getBundle) }
-  } finally {
-    // It holds a copy of all the workspace's media, and is no evidence.
-    await rm(bundleFolder(checkDir), { recursive: true, force: true })
-  }
+  const visibleCaptions = isCaptionless
+    ? captionsSkipped()
+    : await sampleVisibleCaptions(project, checkDir).catch(captionsNotDrawn)
+  return { visibleCaptions, sceneCode: await checkSceneCode(jobDir, project, checkDir) }
 }
 
 function captionsNotDrawn(error: unknown) {

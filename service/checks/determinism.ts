@@ -5,10 +5,9 @@ import { basename, join, resolve } from "node:path"
 import { getTimelineSegments } from "../../contracts/film/compile-transitions.ts"
 import type { VideoProject } from "../../contracts/film/project.ts"
 import { readJson } from "../base/common.ts"
-import { appDir, publicDir } from "../base/disk/paths.ts"
 import { makeRandom } from "../music/signal.ts"
 import { openStillPage, type StillPage } from "../render/renderer/electron-renderer.ts"
-import { buildRenderBundle } from "../render/renderer/render-bundle.ts"
+import { previewBundle } from "../render/renderer/preview-bundle.ts"
 import type { SceneError } from "../render/sandbox/scene-watch.ts"
 import { type Picture, readPng } from "../render/stills/png.ts"
 import { isSceneCode } from "../scenes/code/scene-rules.ts"
@@ -90,7 +89,7 @@ type IsolatedFilm = {
 
 export function isolatedRenderer({ runtimeErrors = [], ...film }: IsolatedFilm): SessionFactory {
   return async () => {
-    const session = await openFilmSession({ ...film, isolated: true })
+    const session = await openFilmSession(film)
     // One page for all stills: on a fresh one, a scene that remembers earlier frames would have nothing to remember.
     let page: StillPage | undefined
     return {
@@ -163,7 +162,7 @@ export async function main(args: string[]): Promise<number> {
   const runs = Number.isFinite(asked) ? Math.max(1, asked) : 1
   const { root } = checkOutputRoot("determinism")
   await mkdir(root, { recursive: true })
-  const bundleDir = await buildRenderBundle({ root: appDir(), output: join(root, "bundle"), publicRoot: publicDir() })
+  const bundleDir = await previewBundle()
 
   let allConsistent = true
   for (let run = 1; run <= runs; run++) {

@@ -5,13 +5,17 @@ import { selectComposition } from "../render/renderer/electron-renderer.ts"
 import { resolveRenderPaths } from "../render/renderer/render-paths.ts"
 import { openRenderSession } from "../render/sandbox/scene-runner.ts"
 
-type FilmSessionRequest = { project: VideoProject; bundleDir: string; jobId: string; isolated: boolean }
+/** Answers the folder of a render page. */
+export type BundleGetter = () => Promise<string> | string
 
-export async function openFilmSession({ project, bundleDir, jobId, isolated }: FilmSessionRequest) {
+type FilmSessionRequest = { project: VideoProject; bundleDir: string; jobId: string }
+
+/** Isolated also without scene code: only then the page, which holds no media, gets them from the public folder. */
+export async function openFilmSession({ project, bundleDir, jobId }: FilmSessionRequest) {
   const renderPaths = resolveRenderPaths(appDir())
   const chromiumOptions = { gl: "angle" }
   const place = { serveDir: bundleDir, publicRoot: publicDir(), renderPaths, chromiumOptions }
-  const { serveUrl, extra, run, close } = await openRenderSession({ ...place, jobId, project, isolated })
+  const { serveUrl, extra, run, close } = await openRenderSession({ ...place, jobId, project, isolated: true })
   const inputProps = { project }
   const shared = { ...renderPaths, ...extra, serveUrl, inputProps, chromiumOptions, logLevel: "error" as const }
   try {

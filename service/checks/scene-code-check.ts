@@ -6,11 +6,11 @@ import { fieldsOf, listOf } from "../../contracts/values.ts"
 import { messageOf, readJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
 import { codeOf } from "../base/messages/failure.ts"
+import { previewBundle } from "../render/renderer/preview-bundle.ts"
 import { type CheckDiagnostic, type Classified, classifyDiagnostic } from "../scenes/board/style-floors.ts"
 import { scanSceneCode } from "../scenes/code/scene-code.ts"
 import { declaredPackages, isSceneCode, SCENE_CODE_FORBIDDEN_APIS } from "../scenes/code/scene-rules.ts"
 import { codeParams, moduleSource } from "./check-context.ts"
-import { type BundleGetter, deliveryBundle } from "./delivery/bundle.ts"
 import {
   type ComparedSample,
   checkDeterminism,
@@ -21,6 +21,7 @@ import {
   type SessionFactory,
   type Tolerance,
 } from "./determinism.ts"
+import type { BundleGetter } from "./film-session.ts"
 import { type DimensionResult, type PerceptualReport, tally } from "./perceptual.ts"
 import { type RasterAdvice, rasterRenderAdvice } from "./raster-advice.ts"
 
@@ -77,7 +78,7 @@ export async function checkSceneCode(
   jobDir: string,
   project: VideoProject,
   checkDir: string,
-  getBundle: BundleGetter = () => deliveryBundle(checkDir),
+  getBundle: BundleGetter = previewBundle,
   replacement?: SessionFactory,
 ): Promise<SceneCodeSection | undefined> {
   const scenes = project.scenes.filter(isSceneCode)

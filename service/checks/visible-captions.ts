@@ -7,13 +7,13 @@ import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { captionBand, getVideoLayout, type Rect } from "../../picture/components/layout.ts"
 import { platformSceneLayout } from "../../picture/platform-layout.ts"
 import { renderStills } from "../render/renderer/electron-renderer.ts"
+import { previewBundle } from "../render/renderer/preview-bundle.ts"
 import { decodePng, type Picture } from "../render/stills/png.ts"
 import { type Classified, classifyDiagnostic } from "../scenes/board/style-floors.ts"
 import { isSceneCode } from "../scenes/code/scene-rules.ts"
 import type { CheckContext, Skip } from "./check-context.ts"
-import { type BundleGetter, deliveryBundle } from "./delivery/bundle.ts"
 import { compareFrames } from "./determinism.ts"
-import { openFilmSession } from "./film-session.ts"
+import { type BundleGetter, openFilmSession } from "./film-session.ts"
 import type { PerceptualReport } from "./perceptual.ts"
 
 /** Frames of the whole film; the caption is active from `start` up to `end`. */
@@ -123,7 +123,7 @@ export function captionsUnavailable(code: string, hint: string): VisibleCaptions
 export async function sampleVisibleCaptions(
   project: VideoProject,
   checkDir: string,
-  getBundle: BundleGetter = () => deliveryBundle(checkDir),
+  getBundle: BundleGetter = previewBundle,
 ): Promise<VisibleCaptions> {
   const places = captionSampleFrames(project)
   if (places.length !== 2) {
@@ -139,8 +139,7 @@ export async function sampleVisibleCaptions(
 }
 
 async function measureCaptions(project: VideoProject, places: CaptionSample[], checkDir: string, bundleDir: string) {
-  const isolated = project.scenes.some(isSceneCode)
-  const session = await openFilmSession({ project, bundleDir, jobId: workOf(project), isolated })
+  const session = await openFilmSession({ project, bundleDir, jobId: workOf(project) })
   // Loading a page takes many times as long as drawing a frame, so each of the two films gets one.
   const draw = async (film: VideoProject, suffix: string) => {
     const props = { project: film }

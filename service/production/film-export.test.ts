@@ -123,12 +123,16 @@ test("a scene that hangs is shown as a card in a finished film", async () => {
   const { id } = await readStoredJob(film.jobId)
   const source = "export default ({ frame }) => { while (frame > 3) {} return <b>{frame}</b> }"
   await writeFile(join(jobPath(id), "scenes", "moon.tsx"), source)
+  await writeScene(id, "tide", "#2468ac")
   const job = await produce(id, { ...quiet, fromStoryboard: true })
   assert.deepEqual([job.status, job.stage], ["done", "视频已生成，请查看质量与限制"])
   assert.deepEqual(
     (job.report!.sceneCode!.runtime as any).blocked.map(({ sceneId }: any) => sceneId),
     ["moon"],
   )
+  const { rendered } = (job.report as any).segmentCache
+  const drawn = rendered.map(({ segments }: any) => segments)
+  assert.deepEqual(drawn, [[2]], "what was finished before is not drawn again")
   assert.equal(await frameCount(filmOf(id)), 36)
 })
 
@@ -176,7 +180,11 @@ test("whatever is killed, the last film stays whole and the next export succeeds
     return entries.find(({ pid }: any) => new RegExp(`^ *${pid} .*${name}`, "m").test(stdout))?.pid
   }
   assert.equal(await interrupt("正在准备渲染", worker => worker), false)
-  assert.equal(await interrupt("正在渲染视频", worker => -worker), false)
+  const filesNamed = (part: string) =>
+    readdirSync(process.env.PXN_DATA!, { recursive: true }).filter(name => String(name).includes(part))
+  const whenHalfWritten = (worker: number) => (filesNamed(".unfinished-").length ? -worker : undefined)
+  assert.equal(await interrupt("正在渲染视频", whenHalfWritten), false)
+  assert.deepEqual(filesNamed(".unfinished-"), [])
   await interrupt("正在渲染视频", program("chrom"))
   // The film is drawn again with another encoder.
   assert.equal(await interrupt("正在渲染视频", program("ffmpeg")), true)

@@ -8,6 +8,7 @@ import { messageOf } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { readNarrationSeed, type SeedOptions, seededVoice } from "../narration/seeds/narration-seed.ts"
 import { importNarrationSeed } from "../narration/seeds/seed-import.ts"
+import type { CreationOptions } from "../production/works/create-job.ts"
 import { createImportedStoryboardJob } from "../production/works/storyboard-import.ts"
 import { sampleLanguages, seedIdFor } from "../scenes/catalog/sample-locale.ts"
 import { failJob, type JobPatch, jobPath, patchJob } from "../workspace/jobs/job-store.ts"
@@ -27,7 +28,7 @@ export async function createSampleJob(
   adjust: Adjustment = () => {},
   seedOptions: SeedOptions = {},
   ownText?: string,
-  { rotateOutro = true, language }: { rotateOutro?: boolean; language?: string } = {},
+  { language, ...creation }: Pick<CreationOptions, "hidden" | "rotateOutro"> & { language?: string } = {},
 ): Promise<JobRecord> {
   const content = await readSample(item, language)
   const storyboard = JSON.parse(content.storyboardText)
@@ -40,7 +41,7 @@ export async function createSampleJob(
   await adjust(storyboard, settings)
 
   const sourceText = (ownText ? ownSourceText(ownText) : content.sourceText) || undefined
-  const job = await createImportedStoryboardJob({ storyboard, sourceText, settings, rotateOutro, narrationSeed })
+  const job = await createImportedStoryboardJob({ storyboard, sourceText, settings, narrationSeed, ...creation })
   await copyScenes(content, job.id)
   const isOneOfSeveral = item.kind === "sample" && sampleLanguages(item.entry).length > 1
   const patch: JobPatch = { ...notice, ...(isOneOfSeveral && { sampleLanguage: content.language }) }

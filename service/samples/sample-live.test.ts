@@ -64,7 +64,14 @@ async function record() {
 await record()
 
 test("a sample plays from one hidden work with its recording, for as long as the library says", async () => {
-  const english = await prepareSampleLive("s5", { enqueue, service, language: "en-US" })
+  const preparing = prepareSampleLive("s5", { enqueue, service, language: "en-US" })
+  let isPrepared = false
+  const end = () => {
+    isPrepared = true
+  }
+  preparing.then(end, end)
+  while (!isPrepared) assert.deepEqual(await listJobs(), [], "hidden from its first moment on")
+  const english = await preparing
   assert.deepEqual([english.title, english.narration], ["A cup of tea", undefined])
   assert.match(String((await getJob(english.jobId)).sampleNarrationNotice), /没有预置配音/)
   const first = await prepareSampleLive("S005", { enqueue, service })

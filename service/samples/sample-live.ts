@@ -58,8 +58,8 @@ async function prepare(ref: unknown, options: Preparation) {
   if (previous && (await playsSoon(previous))) return { ...shown, ...stateOf(previous), cached: true }
 
   const job = await untilWhole(async () => {
-    const { id } = await createSampleJob(item, undefined, seedOptions, undefined, { rotateOutro: false, language })
-    return patchJob(id, { hidden: true, origin: PREPARATION, sample: no, title: `${no} · ${shown.title}` })
+    const { id } = await createSampleJob(item, undefined, seedOptions, undefined, { hidden: true, language })
+    return patchJob(id, { origin: PREPARATION, sample: no, title: `${no} · ${shown.title}` })
   })
   await writeJson(file, { ...(isRecord(stored) && stored), [key]: { hash, jobId: job.id } })
   await queueCompile(enqueue, job.id, PREPARATION)

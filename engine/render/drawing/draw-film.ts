@@ -35,6 +35,8 @@ export type PictureJob = {
   /** The files of the film: together they hold all frames of the job, in order. */
   parts: (Range & { output: string })[]
   stills?: Stills
+  /** Takes up the files that are complete, also when the film fails. */
+  whole: Set<string>
 }
 
 export type DrawnFilm = {
@@ -67,6 +69,7 @@ export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<Dra
   const fail = (error: unknown) => (isUnfit(error) ? stopBetweenFrames : stop).abort(error)
   const pages: DrawingPage[] = []
   const files: (FilmPart | undefined)[] = []
+  const comparisons: Promise<void>[] = []
   let rendered = 0
 
   const openPart = (index: number, form: Capture) => {
@@ -88,6 +91,7 @@ export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<Dra
       next: share(),
       capture,
       samples,
+      comparisons,
       stills,
       signal: betweenFrames,
       async write(frame, picture) {
@@ -105,7 +109,11 @@ export async function drawFilm(job: FilmJob, pictures?: PictureJob): Promise<Dra
   }
 
   await Promise.all(Array.from({ length: workers }, () => drawPage().catch(fail)))
-  await Promise.all(files.map(file => file?.complete.catch(fail)))
+  const ends = await Promise.all(files.map(file => file?.complete.then(() => true, fail)))
+  const compared = await Promise.allSettled(comparisons)
+  if (compared.every(({ status }) => status === "fulfilled")) {
+    for (const [index, part] of (pictures?.parts ?? []).entries()) if (ends[index]) pictures!.whole.add(part.output)
+  }
   if (betweenFrames.aborted) stop.abort(betweenFrames.reason)
   await Promise.all(pages.map(page => (signal.aborted ? page.close() : page.release())))
   signal.throwIfAborted()

@@ -21,6 +21,8 @@ type DrawOptions = {
   write(frame: number, picture: Buffer): Promise<void>
   /** Frames whose pictures are compared with the browser's own. */
   samples: Set<number>
+  /** Takes up every comparison, those of all pages. */
+  comparisons: Promise<void>[]
   stills: Stills
   /** Looked at between the frames. */
   signal: AbortSignal
@@ -29,10 +31,9 @@ type DrawOptions = {
 
 /** Draws frames on one page, one after another. */
 export async function drawFrames(options: DrawOptions): Promise<void> {
-  const { draw, next, capture, write, samples, stills, signal, onFrame } = options
+  const { draw, next, capture, write, samples, comparisons, stills, signal, onFrame } = options
   const underWay: Promise<void>[] = []
   let written = Promise.resolve()
-  const comparisons: Promise<void>[] = []
   const unlike = new AbortController()
   let shown: Buffer | undefined
   let isFirst = true

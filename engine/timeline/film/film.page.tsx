@@ -68,6 +68,19 @@ function Camera() {
   return null
 }
 
+function Drawing({ src = "" }) {
+  const address = `${src}?${useCurrentFrame()}`
+  return (
+    <svg width="240" height="150">
+      <image href={address} width="40" height="40" />
+      <filter id="pattern">
+        <feImage href={address} />
+      </filter>
+      <rect x="60" width="40" height="40" filter="url(#pattern)" />
+    </svg>
+  )
+}
+
 function Sounds() {
   return (
     <>
@@ -106,6 +119,7 @@ const size = { width: 240, height: 150, fps: 30, durationInFrames: 90 }
 registerRoot(() => (
   <>
     <Composition id="pictures" component={Pictures} {...size} />
+    <Composition id="drawing" component={Drawing} {...size} />
     <Composition id="sounds" component={Sounds} {...size} />
     <Composition
       id="faults"

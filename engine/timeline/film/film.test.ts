@@ -1,6 +1,9 @@
 import assert from "node:assert/strict"
 import { execFileSync } from "node:child_process"
+import { once } from "node:events"
 import { mkdtemp, rm, writeFile } from "node:fs/promises"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, before, test } from "node:test"
@@ -73,6 +76,34 @@ test("a frame is the same picture whatever was drawn before it", async () => {
     first.set(frame, picture)
   }
   assert.equal(new Set([...first.values()].map(String)).size, first.size)
+})
+
+test("a frame waits for the pictures inside an SVG drawing", async () => {
+  const red =
+    "<svg xmlns='http://www.w3.org/2000/svg' width='40' height='40'><rect width='40' height='40' fill='red'/></svg>"
+  const slow = createServer((_, response) => {
+    const answer = () => response.writeHead(200, { "Content-Type": "image/svg+xml" }).end(red)
+    setTimeout(answer, 200)
+  })
+  await once(slow.listen(0, "127.0.0.1"), "listening")
+  try {
+    const src = `http://127.0.0.1:${(slow.address() as AddressInfo).port}/`
+    await opened.film.open({ ...(await opened.film.select("drawing")), props: { src } })
+    for (const frame of [0, 1]) {
+      const { data, width, channels } = decode(await draw(frame))
+      const colourAt = (x: number) => [...data.subarray((20 * width + x) * channels, (20 * width + x) * channels + 3)]
+      assert.deepEqual(
+        [colourAt(20), colourAt(80)],
+        [
+          [255, 0, 0],
+          [255, 0, 0],
+        ],
+        `frame ${frame}`,
+      )
+    }
+  } finally {
+    slow.close()
+  }
 })
 
 test("sounds are listed with their place and volume", async () => {

@@ -1,10 +1,23 @@
 const known = new Set<string>()
+/** Which address each element inside SVG drawings has loaded: unlike plain ones, they do not tell. */
+const loaded = new WeakMap<Element, string>()
 
-/** Waits for pictures that were put there without `Img`: plain elements and backgrounds. Tells whether there were any. */
+/**
+ * Waits for pictures that were put there without `Img`: plain elements, those inside SVG drawings, and backgrounds. Tells
+ * whether there were any.
+ */
 export async function picturesLoaded(picture: HTMLElement): Promise<boolean> {
   const coming: Promise<unknown>[] = []
   for (const image of picture.getElementsByTagName("img")) {
     if (!image.complete) coming.push(settled(image))
+  }
+  for (const name of ["image", "feImage"] as const) {
+    for (const element of picture.getElementsByTagName(name) as HTMLCollectionOf<SVGImageElement | SVGFEImageElement>) {
+      const address = element.href?.baseVal
+      if (!address || address.startsWith("#") || loaded.get(element) === address) continue
+      loaded.set(element, address)
+      coming.push(load(address))
+    }
   }
   const inline = [...picture.querySelectorAll<HTMLElement>('[style*="url("]')].flatMap(({ style }) =>
     addressesIn(style),
@@ -12,9 +25,7 @@ export async function picturesLoaded(picture: HTMLElement): Promise<boolean> {
   for (const address of [...inline, ...addressesOfSheets(picture)]) {
     if (known.has(address)) continue
     known.add(address)
-    const image = new Image()
-    image.src = address
-    coming.push(settled(image))
+    coming.push(load(address))
   }
   await Promise.all(coming)
   return coming.length > 0
@@ -57,6 +68,13 @@ function rulesWithPictures(rules: CSSRuleList): CSSStyleRule[] {
     if (rule instanceof CSSMediaRule && !matchMedia(rule.conditionText).matches) return []
     return rule instanceof CSSGroupingRule ? rulesWithPictures(rule.cssRules) : []
   })
+}
+
+/** The page loads an address once, whoever asks for it. */
+function load(address: string): Promise<void> {
+  const image = new Image()
+  image.src = address
+  return settled(image)
 }
 
 function settled(image: HTMLImageElement): Promise<void> {

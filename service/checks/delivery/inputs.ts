@@ -2,6 +2,7 @@
 import { readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { filmLength } from "../../../contracts/film/film-length.ts"
+import { filmSize } from "../../../contracts/film/film-size.ts"
 import type { VideoProject } from "../../../contracts/film/project.ts"
 import { fieldsOf } from "../../../contracts/values.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
@@ -50,7 +51,8 @@ export async function inspectVideo(jobDir: string, project: VideoProject): Promi
     const seconds = Number(format?.duration)
     const expectedSeconds = filmLength(project) / project.fps
     const isAsLong = Math.abs(seconds - expectedSeconds) <= 1 / project.fps + LENGTH_TOLERANCE_SECONDS + EPSILON
-    const matches = width === project.width && height === project.height && seconds > 0 && isAsLong
+    const expected = filmSize(project)
+    const matches = width === expected.width && height === expected.height && seconds > 0 && isAsLong
     const mismatch = { code: "DELIVERY_VIDEO_MISMATCH", hint: "重新导出当前 project，并检查 MP4 尺寸与时长。" }
     return {
       status: matches ? "pass" : "fail",

@@ -48,7 +48,9 @@ const INSTALLED: CreationSteps = {
   assignOutroStyle: async settings => (await import("../../render/export/outro-style.ts")).assignOutroStyle(settings),
 }
 
-interface CreationOptions {
+export interface CreationOptions {
+  /** From its first moment on no list shows the work. */
+  hidden?: boolean
   /** Hidden works take no turn in the rotation of outro styles. */
   rotateOutro?: boolean
   /** In the record from its first moment: without it, the speech command that names the recording would be run. */
@@ -61,7 +63,7 @@ export async function createJob(
   suppliedSettings: Settings = {},
   originalName?: string,
   initialStoryboard?: unknown,
-  { rotateOutro = true, narrationSeed }: CreationOptions = {},
+  { hidden = false, rotateOutro = !hidden, narrationSeed }: CreationOptions = {},
   deps: Partial<CreationSteps> = {},
 ): Promise<JobRecord> {
   const steps = { ...INSTALLED, ...deps }
@@ -89,6 +91,7 @@ export async function createJob(
     originalName: name,
     inputFile: `${id}/source${extname(name).toLowerCase()}`,
     settings,
+    ...(hidden && { hidden }),
     ...(narrationSeed && { narrationSeed }),
     templateSnapshot: resolved.template,
     processingOwner: currentProcessOwner(),

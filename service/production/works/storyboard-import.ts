@@ -20,7 +20,7 @@ import { untilWhole } from "../../workspace/jobs/unfinished-work.ts"
 import { getMusicLibrary, resolveMusicSelection } from "../../workspace/settings/music-choice.ts"
 import { getSettings, validateSettings } from "../../workspace/settings/settings-store.ts"
 import { resolveTemplateSettings } from "../../workspace/settings/topic-templates.ts"
-import { type CreationSteps, createJob } from "./create-job.ts"
+import { type CreationOptions, type CreationSteps, createJob } from "./create-job.ts"
 
 export type StoryboardImport = {
   /** In any form that can be migrated. */
@@ -29,10 +29,8 @@ export type StoryboardImport = {
   settings?: Fields
   /** What was found in the scene code that comes with the storyboard. */
   codeWarnings?: readonly ReportWarning[]
-  /** Hidden works take no turn in the rotation of outro styles. */
-  rotateOutro?: boolean
   narrationSeed?: Fields
-}
+} & Pick<CreationOptions, "hidden" | "rotateOutro">
 
 type ImportErrorBody = { ok: false; errors: Fields[]; warnings: unknown[] }
 
@@ -43,7 +41,7 @@ export async function createImportedStoryboardJob(
   input: StoryboardImport,
   deps: Partial<CreationSteps> = {},
 ): Promise<JobRecord> {
-  const { storyboard, sourceText, settings = {}, codeWarnings = [], rotateOutro = true, narrationSeed } = input
+  const { storyboard, sourceText, settings = {}, codeWarnings = [], hidden, rotateOutro, narrationSeed } = input
   if (sourceText !== undefined && typeof sourceText !== "string") {
     throw failure("SOURCE_TEXT_INVALID", { path: "sourceText", status: 400 })
   }
@@ -59,7 +57,7 @@ export async function createImportedStoryboardJob(
   const name = `${board.title.replace(/[/\\]/g, "_")}.txt`
   return asDocument(`storyboard-${randomUUID()}.txt`, sourceText || quotesOf(board), file =>
     untilWhole(async () => {
-      const { id } = await createJob(file, resolved, name, board, { rotateOutro, narrationSeed }, deps)
+      const { id } = await createJob(file, resolved, name, board, { hidden, rotateOutro, narrationSeed }, deps)
       return patchJob(id, {
         sourceVerification: sourceText ? "provided-source-text" : "provided-quotes-only",
         importWarnings: [

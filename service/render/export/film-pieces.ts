@@ -1,5 +1,6 @@
 // Encoded pieces of a film: checked and joined as they are, without encoding them again.
 import { rm, writeFile } from "node:fs/promises"
+import { filmSize } from "../../../contracts/film/film-size.ts"
 import { run } from "../../base/common.ts"
 import { filmHeader } from "./film-header.ts"
 import { sideBySide } from "./side-by-side.ts"
@@ -16,7 +17,8 @@ type Size = { width: number; height: number }
  * Null for a file that is not exactly the expected piece. Only pieces with equal fingerprints, those of their parameter
  * sets, play on after each other.
  */
-export async function probeSegment(file: string, frames: number, { width, height }: Size): Promise<string | null> {
+export async function probeSegment(file: string, frames: number, size: Size): Promise<string | null> {
+  const { width, height } = filmSize(size)
   try {
     const entries = ["-show_entries", "stream=codec_name,width,height,nb_read_packets,extradata_hash", "-of", "json"]
     const hash = ["-show_data_hash", "SHA256"]
@@ -32,7 +34,8 @@ export async function probeSegment(file: string, frames: number, { width, height
 /** The same by the file's own index. A probe would also count a last picture of which only a part is there. */
 export async function probePiece(file: string, frames: number, size: Size): Promise<string | null> {
   const video = (await filmHeader(file))?.video
-  const isWhole = video?.packets === frames && video.width === size.width && video.height === size.height
+  const { width, height } = filmSize(size)
+  const isWhole = video?.packets === frames && video.width === width && video.height === height
   return isWhole ? video.fingerprint : null
 }
 

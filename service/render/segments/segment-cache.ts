@@ -19,9 +19,12 @@ export const cacheFile = (key: string) => join(segmentCacheDir(), `${key}.mp4`)
 /** What was used last is kept longest. */
 export const touch = (file: string) => utimes(file, new Date(), new Date())
 
-/** A new file that is not complete or not trusted yet. */
+/**
+ * A new file that is not complete or not trusted yet. Those of a task lie in its own folder, on the same disk: that goes
+ * with the task, also when it is cancelled.
+ */
 export const partFile = (prefix: string, ending = "mp4") =>
-  join(segmentCacheDir(), `${prefix}${randomBytes(4).toString("hex")}.part.${ending}`)
+  join(process.env.PXN_TASK_TMP ?? segmentCacheDir(), `${prefix}${randomBytes(4).toString("hex")}.part.${ending}`)
 
 type PruneOptions = { dir?: string; maxBytes?: number; now?: number; dryRun?: boolean }
 

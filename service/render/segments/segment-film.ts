@@ -187,6 +187,8 @@ async function drawRun(job: FilmJob, run: Segment[], context: RunContext) {
     }
   } catch (error) {
     stop()
+    // A scene that hangs costs only its own segment.
+    if (job.isStop(error)) await Promise.all(run.map((segment, index) => keepIfWhole(job, segment, parts[index])))
     const kept = run.map(({ index }) => fresh.fileOf(keys[index]))
     const left = parts.map(part => part.outputLocation).filter(file => !kept.includes(file))
     await Promise.all(left.map(file => rm(file, { force: true })))
@@ -218,6 +220,10 @@ async function inSession({ openSession, onEvidence }: FilmJob, task: (own?: Segm
     const evidence = await own.close()
     if (evidence) onEvidence(evidence)
   }
+}
+
+async function keepIfWhole(job: FilmJob, segment: Segment, { outputLocation }: { outputLocation: string }) {
+  if (existsSync(outputLocation)) await keepSegment(job, segment, outputLocation, new Map()).catch(() => {})
 }
 
 async function keepSegment(job: FilmJob, segment: Segment, file: string, fingerprints: Map<number, string>) {

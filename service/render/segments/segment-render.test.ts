@@ -7,7 +7,7 @@ import { join } from "node:path"
 import { after, before, test } from "node:test"
 import { compileProjectTransitions } from "../../../contracts/film/compile-transitions.ts"
 import type { VideoProject } from "../../../contracts/film/project.ts"
-import { readJson, run, writeJson } from "../../base/common.ts"
+import { probe, readJson, run, writeJson } from "../../base/common.ts"
 import { enterDataFolder } from "../../base/disk/scratch.fixture.ts"
 import { createFilm } from "../../scenes/compile/film.fixture.ts"
 import { stageVerifiedExport } from "../export/export-staging.ts"
@@ -195,6 +195,15 @@ else {
     assert.match((await make({ renderMedia: losing })).fallbackReason!, /第 1 段输出的帧数/)
     const { hits, rendered } = await make()
     assert.deepEqual([hits, rendered.map(({ segments }) => segments)], [1, [[1]]])
+  })
+
+  test("a film of odd size is exported without its last column and row", async () => {
+    const { project } = await createFilm(workspace, { one: scene("navy") }, 4)
+    Object.assign(project, { width: 321, height: 181 })
+    const output = join(workspace, "odd.mp4")
+    assert.equal((await exportFilm({ project, jobId: "film", output })).fallbackReason, undefined)
+    const { width, height } = (await probe(output)).streams[0]
+    assert.deepEqual([width, height], [320, 180])
   })
 
   test("the store keeps what was used last, as far as it fits", async () => {
