@@ -233,7 +233,7 @@ export const W = 1920
 export const H = 1080
 
 /** The smallest type of the film: it can be read on a telephone. */
-export const SMALL = 28
+export const SMALL = 32
 
 export const CYAN = "#45d8ff"
 export const MAGENTA = "#ff5fb0"
@@ -315,7 +315,9 @@ type RootProps = { scene: SceneInput; in?: number; out?: number; vignette?: numb
 /** The root of every scene: one stage of 1920 × 1080, scaled into the frame. */
 export function Root({ scene, in: inS = 0.15, out = 0.2, vignette = 0.5, children }: RootProps) {
   const { frame, durationInFrames, fps, width, height, fonts } = scene
-  const opacity = Math.min(sm(frame / fps / inS), sm((durationInFrames - frame) / fps / out))
+  const edge = Math.min(sm(frame / fps / inS), sm((durationInFrames - frame) / fps / out))
+  // At a cut the picture gets darker, but never black: the film would flash.
+  const opacity = 0.5 + 0.5 * edge
   const k = Math.min(width / W, height / H)
   const place = `translate(${(width - W * k) / 2}px, ${(height - H * k) / 2}px) scale(${k})`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 50%, rgba(0,0,0,${vignette}) 100%)`

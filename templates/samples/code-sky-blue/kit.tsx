@@ -349,9 +349,11 @@ export const W = 1920
 export const H = 1080
 
 /** The smallest type of the film: it can be read on a telephone. */
-export const SMALL = 28
+export const SMALL = 32
 
 export const INK = "#05070d"
+/** Behind every diagram: a night sky that is never quite black. */
+const NIGHT = `radial-gradient(ellipse 80% 90% at 50% 38%, #193465 0%, #0f2044 48%, ${INK} 100%)`
 export const TEXT = "#eef3ff"
 export const MUTED = "#8a96ad"
 export const WARM = "#ffb35c"
@@ -610,13 +612,16 @@ export function drawCloud(
 
 export const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
-/** The root of every scene: one stage of 1920 × 1080, scaled into the frame. */
+/**
+ * The root of every scene: one stage of 1920 × 1080, scaled into the frame. At a cut the picture gets darker, but never
+ * black: the film would flash.
+ */
 export function Stage({ scene, opacity, children }: { scene: SceneInput; opacity: number; children: ReactNode }) {
   const { width, height } = scene
   const k = Math.min(width / W, height / H)
   const place = `translate(${(width - W * k) / 2}px, ${(height - H * k) / 2}px) scale(${k})`
   return (
-    <div style={{ position: "absolute", inset: 0, background: INK, opacity }}>
+    <div style={{ position: "absolute", inset: 0, background: NIGHT, opacity: 0.5 + 0.5 * opacity }}>
       <div style={{ ...FILL, overflow: "hidden", transform: place, transformOrigin: "0 0" }}>{children}</div>
     </div>
   )

@@ -19,15 +19,26 @@ export const DEG = Math.PI / 180
 /** A fade from second a to second b. */
 export const over = (t: number, a: number, b: number, ease = sm) => ease((t - a) / (b - a))
 
-type SpaceProps = { input: SceneInput; fadeIn?: number; fadeOut?: number; children: ReactNode }
+/** The deep blue that space takes on between the sun and the edge of the picture. */
+const SKY = `radial-gradient(ellipse 75% 85% at 50% 42%, #1d3568 0%, #12224a 45%, ${BG} 100%)`
 
-/** The root of every scene. At a cut the picture gets darker, but never black. */
-export function Space({ input, fadeIn = 0.15, fadeOut = 0.25, children }: SpaceProps) {
+type SpaceProps = { input: SceneInput; fadeIn?: number; fadeOut?: number; zoom?: number; children: ReactNode }
+
+/**
+ * The root of every scene: a stage of 1920 × 1080, scaled into the frame. At a cut the picture gets darker, but never
+ * black. It zooms from its upper edge.
+ */
+export function Space({ input, fadeIn = 0.15, fadeOut = 0.25, zoom = 1, children }: SpaceProps) {
   const [t, dur] = [input.frame / input.fps, input.durationInFrames / input.fps]
   const opacity = 0.6 + 0.4 * fadeEdges(t, dur, fadeIn, fadeOut)
+  const fit = Math.min(input.width / 1920, input.height / 1080)
+  const place = `translate(${(input.width - 1920 * fit) / 2}px, ${(input.height - 1080 * fit) / 2}px) scale(${fit})`
+  const type = { color: TEXT, fontFamily: input.fonts.text }
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: BG, color: TEXT, fontFamily: input.fonts.text }}>
-      <div style={{ ...FILL, opacity }}>{children}</div>
+    <div style={{ position: "absolute", inset: 0, overflow: "hidden", background: BG, ...type }}>
+      <div style={{ ...FILL, overflow: "hidden", transform: place, transformOrigin: "0 0", opacity, background: SKY }}>
+        <div style={{ ...FILL, transform: `scale(${zoom})`, transformOrigin: "50% 2%" }}>{children}</div>
+      </div>
     </div>
   )
 }
@@ -244,7 +255,7 @@ export function Stars({ frame, opacity = 1, count = 160 }: { frame: number; opac
   const stars = Array.from({ length: count }, () => {
     const [x, y, size, turn] = [random() * 1920, random() * 1080, random(), random() * 2 * Math.PI]
     const twinkle = 0.75 + 0.25 * Math.sin(0.05 * frame * (1 + size) + turn)
-    return { x, y, r: 0.6 + 1.5 * size ** 2, opacity: (0.25 + 0.55 * size) * twinkle }
+    return { x, y, r: 0.9 + 2.2 * size ** 3, opacity: (0.3 + 0.65 * size) * twinkle }
   })
   return (
     <Svg style={{ opacity }}>

@@ -148,7 +148,7 @@ export const meta = {
 }
 
 // kit
-import { clamp, type SceneInput, useScene } from "@quenlomir/scene"
+import { clamp, easeInOut, type SceneInput, useScene } from "@quenlomir/scene"
 import type { CSSProperties, ReactNode } from "react"
 
 // The city. Places are pixels of the stage; a fixed scale turns them into metres.
@@ -381,7 +381,7 @@ const W = 1920
 const H = 1080
 
 /** The smallest type of the film: it can be read on a telephone. */
-const SMALL = 28
+const SMALL = 32
 
 const CYAN = "#45d8ff"
 const MAGENTA = "#ff5fb0"
@@ -408,6 +408,7 @@ const palette = ({ theme }: SceneInput): Pal => ({
 const sm = (v: number) => clamp(v) ** 2 * (3 - 2 * clamp(v))
 const out3 = (v: number) => 1 - (1 - clamp(v)) ** 3
 const mix = (a: number, b: number, p: number) => a + (b - a) * p
+const glide = (t: number, from: number, seconds: number) => easeInOut((t - from) / seconds)
 /** Fades in from a and out from b. */
 const win = (t: number, a: number, b: number, f = 0.3) => sm((t - a) / f) * (1 - sm((t - b) / f))
 
@@ -457,7 +458,9 @@ type RootProps = { scene: SceneInput; in?: number; out?: number; vignette?: numb
 /** The root of every scene: one stage of 1920 × 1080, scaled into the frame. */
 function Root({ scene, in: inS = 0.15, out = 0.2, vignette = 0.5, children }: RootProps) {
   const { frame, durationInFrames, fps, width, height, fonts } = scene
-  const opacity = Math.min(sm(frame / fps / inS), sm((durationInFrames - frame) / fps / out))
+  const edge = Math.min(sm(frame / fps / inS), sm((durationInFrames - frame) / fps / out))
+  // At a cut the picture gets darker, but never black: the film would flash.
+  const opacity = 0.5 + 0.5 * edge
   const k = Math.min(width / W, height / H)
   const place = `translate(${(width - W * k) / 2}px, ${(height - H * k) / 2}px) scale(${k})`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 50%, rgba(0,0,0,${vignette}) 100%)`
@@ -1112,11 +1115,11 @@ function Ripple(props: SceneInput) {
   )
 }
 
-const ROW: CSSProperties = { display: "flex", justifyContent: "space-between", fontFamily: MONO, fontSize: 30 }
+const ROW: CSSProperties = { display: "flex", justifyContent: "space-between", fontFamily: MONO, fontSize: 34 }
 
 // The race
 
-const PANEL = { scale: 0.48, top: 175, left: 22, right: W - 22 - 0.48 * W }
+const PANEL = { scale: 0.48, top: 125, left: 22, right: W - 22 - 0.48 * W }
 
 function AStar(props: SceneInput) {
   const { t, at, start, end } = cues(props)
@@ -1140,6 +1143,10 @@ function AStar(props: SceneInput) {
   /** What the first search did stands in its panel until the race begins. */
   const before = 1 - sm((t - raceA + 0.6) / 0.5)
   const ratio = (DIJ.settled / AST.settled).toFixed(1)
+  /** The new idea is looked at from close by, until both searches start. */
+  const near = glide(t, split + 0.1, 0.9) * (1 - glide(t, speedAt - 0.7, 0.7))
+  const zoom = mix(1, 1.42, near)
+  const closer = `translate(${near * (960 - 1.42 * (PANEL.right + (PANEL.scale * W) / 2))}px, ${-20 * near}px) scale(${zoom})`
 
   const sides = [
     { run: DIJ, color: CYAN, x: PANEL.left, title: txt(props, "dijkstra"), credit: "1959" },
@@ -1170,7 +1177,7 @@ function AStar(props: SceneInput) {
         ● {txt(props, "wrong")}
       </Box>
       {sp > 0 && (
-        <div style={{ opacity: sp }}>
+        <div style={{ ...FILL, opacity: sp, transform: closer, transformOrigin: "0 0" }}>
           <Svg>
             {sides.map(({ run, color, x }) => (
               <Panel key={x} x={x} color={color}>
@@ -1210,14 +1217,14 @@ function AStar(props: SceneInput) {
           </Svg>
           {sides.map(({ run, color, x, title, credit }) => (
             <div key={x}>
-              <div style={{ ...under, left: x, top: 96, fontSize: 46, fontWeight: 800, color }}>
+              <div style={{ ...under, left: x, top: 48, fontSize: 46, fontWeight: 800, color }}>
                 {title}
                 <span style={{ marginLeft: 16, fontSize: SMALL, fontWeight: 500, color: muted }}>{credit}</span>
               </div>
-              <div style={{ ...under, left: x, top: 712, fontFamily: MONO, opacity: sm((t - raceA + 0.4) / 0.3) }}>
+              <div style={{ ...under, left: x, top: 658, fontFamily: MONO, opacity: sm((t - raceA + 0.4) / 0.3) }}>
                 <div
                   style={{
-                    fontSize: 50,
+                    fontSize: 60,
                     lineHeight: 1.15,
                     fontWeight: 800,
                     color: raced < run.settled ? color : "#fff",
@@ -1235,9 +1242,9 @@ function AStar(props: SceneInput) {
             style={{
               ...under,
               left: PANEL.right,
-              top: 618,
+              top: 566,
               fontFamily: MONO,
-              fontSize: 30,
+              fontSize: 34,
               fontWeight: 700,
               color: "#ffd1ea",
               textShadow: "0 0 8px #060a14, 0 0 8px #060a14",
@@ -1252,7 +1259,7 @@ function AStar(props: SceneInput) {
         style={{
           position: "absolute",
           left: 820,
-          top: 716,
+          top: 668,
           width: 280,
           padding: "16px 0",
           borderRadius: 20,
@@ -1272,7 +1279,7 @@ function AStar(props: SceneInput) {
         opacity={sm((t - ruleAt) / 0.4)}
         style={{
           left: 440,
-          top: 822,
+          top: 784,
           width: 1040,
           padding: "6px 24px",
           textAlign: "center",

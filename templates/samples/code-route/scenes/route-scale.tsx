@@ -333,7 +333,7 @@ const W = 1920
 const H = 1080
 
 /** The smallest type of the film: it can be read on a telephone. */
-const SMALL = 28
+const SMALL = 32
 
 const CYAN = "#45d8ff"
 const AMBER = "#ffb547"
@@ -411,7 +411,9 @@ type RootProps = { scene: SceneInput; in?: number; out?: number; vignette?: numb
 /** The root of every scene: one stage of 1920 × 1080, scaled into the frame. */
 function Root({ scene, in: inS = 0.15, out = 0.2, vignette = 0.5, children }: RootProps) {
   const { frame, durationInFrames, fps, width, height, fonts } = scene
-  const opacity = Math.min(sm(frame / fps / inS), sm((durationInFrames - frame) / fps / out))
+  const edge = Math.min(sm(frame / fps / inS), sm((durationInFrames - frame) / fps / out))
+  // At a cut the picture gets darker, but never black: the film would flash.
+  const opacity = 0.5 + 0.5 * edge
   const k = Math.min(width / W, height / H)
   const place = `translate(${(width - W * k) / 2}px, ${(height - H * k) / 2}px) scale(${k})`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 50%, rgba(0,0,0,${vignette}) 100%)`
@@ -934,7 +936,7 @@ function Scale(props: SceneInput) {
         big={60}
         value={txt(props, "nodes")}
         note={txt(props, "nodesNote")}
-        opacity={sm((t - zoomB + 0.2) / 0.4) * (1 - sm((t - chAt + 0.2) / 0.4))}
+        opacity={sm((t - zoomB + 0.2) / 0.4) * (1 - sm((t - chAt + 0.4) / 0.3))}
       />
       <Card
         x={110}
@@ -955,7 +957,7 @@ function Scale(props: SceneInput) {
         style={{
           position: "absolute",
           right: 110,
-          top: 868,
+          top: 812,
           fontSize: SMALL,
           color: muted,
           textShadow: "0 0 8px #060a14, 0 0 8px #060a14",
@@ -1011,7 +1013,7 @@ function Credit(props: SceneInput) {
       </Svg>
       <Box
         color={CYAN}
-        opacity={sm((t - 0.5) / 0.4)}
+        opacity={sm((t + 0.1) / 0.3)}
         style={{
           left: 90,
           top: 130,
@@ -1030,7 +1032,7 @@ function Credit(props: SceneInput) {
             style={{
               color: i === 2 ? CYAN : "#d5deF2",
               fontWeight: i === 2 ? 800 : 500,
-              opacity: sm((t - 0.5 - 0.35 * i) / 0.4),
+              opacity: sm((t + 0.1 - 0.3 * i) / 0.4),
             }}
           >
             {line}

@@ -99,7 +99,7 @@ export const meta = {
 }
 
 // kit
-import { clamp, type SceneInput, useScene } from "@quenlomir/scene"
+import { clamp, easeInOut, type SceneInput, useScene } from "@quenlomir/scene"
 import type { CSSProperties, ReactNode } from "react"
 
 // The city. Places are pixels of the stage; a fixed scale turns them into metres.
@@ -219,7 +219,7 @@ const W = 1920
 const H = 1080
 
 /** The smallest type of the film: it can be read on a telephone. */
-const SMALL = 28
+const SMALL = 32
 
 const CYAN = "#45d8ff"
 const AMBER = "#ffb547"
@@ -245,6 +245,7 @@ const palette = ({ theme }: SceneInput): Pal => ({
 const sm = (v: number) => clamp(v) ** 2 * (3 - 2 * clamp(v))
 const out3 = (v: number) => 1 - (1 - clamp(v)) ** 3
 const mix = (a: number, b: number, p: number) => a + (b - a) * p
+const glide = (t: number, from: number, seconds: number) => easeInOut((t - from) / seconds)
 
 /** The scene's clock. A beat lands on its word, and on the fallback when the narration does not say that word. */
 function cues(props: SceneInput) {
@@ -291,7 +292,9 @@ type RootProps = { scene: SceneInput; in?: number; out?: number; vignette?: numb
 /** The root of every scene: one stage of 1920 × 1080, scaled into the frame. */
 function Root({ scene, in: inS = 0.15, out = 0.2, vignette = 0.5, children }: RootProps) {
   const { frame, durationInFrames, fps, width, height, fonts } = scene
-  const opacity = Math.min(sm(frame / fps / inS), sm((durationInFrames - frame) / fps / out))
+  const edge = Math.min(sm(frame / fps / inS), sm((durationInFrames - frame) / fps / out))
+  // At a cut the picture gets darker, but never black: the film would flash.
+  const opacity = 0.5 + 0.5 * edge
   const k = Math.min(width / W, height / H)
   const place = `translate(${(width - W * k) / 2}px, ${(height - H * k) / 2}px) scale(${k})`
   const corners = `radial-gradient(ellipse at 50% 50%, transparent 50%, rgba(0,0,0,${vignette}) 100%)`
@@ -417,12 +420,12 @@ function Steps(props: SceneInput) {
   const active = lineAt(t, beats)
   const ticks = sm((t - final) / 0.3)
   const route = sm((t - pops[pops.length - 1] - 0.2) / 0.9)
-  const panel: CSSProperties = { left: 1290, width: 540, fontFamily: MONO }
+  const panel: CSSProperties = { left: 1215, width: 655, fontFamily: MONO }
 
   return (
     <Root scene={props} vignette={0.35}>
       <Svg style={{ opacity: sm((t - 0.05) / 0.4) }}>
-        <g transform="translate(40 30)" strokeLinecap="round">
+        <g transform="translate(-110 30)" strokeLinecap="round">
           {ROADS.map(({ a, b }, e) => (
             <g key={`${a}-${b}`}>
               <Line a={POS[a]} b={POS[b]} stroke="#3a4a6e" strokeWidth={5} />
@@ -478,7 +481,7 @@ function Steps(props: SceneInput) {
       <Box
         color={CYAN}
         opacity={sm((t - zero + 0.4) / 0.4)}
-        style={{ ...panel, top: 80, padding: 14, fontSize: 29, lineHeight: 1.6, whiteSpace: "pre" }}
+        style={{ ...panel, top: 60, padding: 14, fontSize: 36, lineHeight: 1.6, whiteSpace: "pre" }}
       >
         {list(props, "code").map((line, i) => (
           <div
@@ -489,27 +492,27 @@ function Steps(props: SceneInput) {
           </div>
         ))}
       </Box>
-      <Box color={AMBER} opacity={sm((t - roads) / 0.4)} style={{ ...panel, top: 472, minHeight: 130 }}>
-        <div style={{ fontFamily: props.fonts.text, fontSize: SMALL, fontWeight: 800, color: AMBER }}>
+      <Box color={AMBER} opacity={sm((t - roads) / 0.4)} style={{ ...panel, top: 514, minHeight: 130 }}>
+        <div style={{ fontFamily: props.fonts.text, fontSize: 32, fontWeight: 800, color: AMBER }}>
           {txt(props, "queue")}
         </div>
         {waiting.slice(0, 4).map(({ v, g }, i) => (
-          <div key={v} style={{ fontSize: 32, lineHeight: 1.35, color: i ? "rgba(255,246,224,.7)" : "#fff6e0" }}>
+          <div key={v} style={{ fontSize: 36, lineHeight: 1.35, color: i ? "rgba(255,246,224,.7)" : "#fff6e0" }}>
             {NAMES[v]} {String(g).padStart(3)} {i ? "" : ` ${txt(props, "next")}`}
           </div>
         ))}
       </Box>
       <Svg>
-        <text x={120} y={898} fontSize={SMALL} fill={muted}>
+        <text x={90} y={116} fontSize={32} fill={muted}>
           {txt(props, "unit")}
         </text>
-        <g opacity={ticks} transform="translate(1330 768)">
+        <g opacity={ticks} transform="translate(1250 788)">
           <Tick x={0} y={0} />
           <text x={34} y={11} fontSize={32} fontWeight={700} fill={CYAN}>
             = {txt(props, "final")}
           </text>
         </g>
-        <text x={1312} y={850} fontFamily={MONO} fontSize={38} fontWeight={800} fill={gold} opacity={route}>
+        <text x={1230} y={848} fontFamily={MONO} fontSize={42} fontWeight={800} fill={gold} opacity={route}>
           {RUN.path.map(v => NAMES[v]).join("→")} = {RUN.minutes}
         </text>
       </Svg>
@@ -611,6 +614,8 @@ function Cafe(props: SceneInput) {
 
   const idea = drawn(coffee + 0.2, 0.9)
   const named = drawn(start(1, 1.2) - 0.1, 0.5)
+  /** Year and place fill the picture until somebody comes in. */
+  const opening = 1 - glide(t, sits - 0.7, 0.8)
   const cities = { from: txt(props, "from"), to: txt(props, "to") }
   const swept = out3((t - mins + 0.1) / 1.2) * (2 / 3) * Math.PI
   const hand = (r: number) => `${r * Math.sin(swept)},${-r * Math.cos(swept)}`
@@ -622,7 +627,18 @@ function Cafe(props: SceneInput) {
       <div
         style={{ ...FILL, background: "radial-gradient(circle at 30% 70%, rgba(255,190,110,.16), transparent 60%)" }}
       />
-      <div style={{ position: "absolute", left: 140, top: 90, fontFamily: SERIF, color: CREAM, lineHeight: 1.1 }}>
+      <div
+        style={{
+          position: "absolute",
+          left: 140,
+          top: mix(90, 270, opening),
+          fontFamily: SERIF,
+          color: CREAM,
+          lineHeight: 1.1,
+          transform: `scale(${mix(1, 2.2, opening)})`,
+          transformOrigin: "0 0",
+        }}
+      >
         <div style={{ fontSize: 140, height: 154 }}>{typed(txt(props, "year"), (t - 0.1) / 0.5)}</div>
         <div style={{ fontSize: 56, height: 74, fontStyle: "italic", color: "#f0c58a" }}>
           {typed(txt(props, "place"), (t - 0.25) / 0.6)}
@@ -633,7 +649,14 @@ function Cafe(props: SceneInput) {
         </div>
       </div>
       <Svg>
-        <g fill="none" stroke={CREAM} strokeWidth={6} strokeLinecap="round" strokeLinejoin="round">
+        <g
+          transform="translate(0 -30)"
+          fill="none"
+          stroke={CREAM}
+          strokeWidth={6}
+          strokeLinecap="round"
+          strokeLinejoin="round"
+        >
           <g opacity={0.6}>
             <ellipse cx={560} cy={772} rx={250} ry={52} {...pen(drawn(sits - 0.3, 1))} />
           </g>
@@ -660,9 +683,9 @@ function Cafe(props: SceneInput) {
           {[10, 16, 22].map((r, i) => (
             <circle key={r} cx={760 + 80 * i} cy={520 - 50 * i} r={r} opacity={drawn(coffee + 0.2 + 0.12 * i, 0.3)} />
           ))}
-          <rect x={1060} y={140} width={740} height={660} rx={60} opacity={idea} />
+          <rect x={1060} y={70} width={740} height={660} rx={60} opacity={idea} />
         </g>
-        <g opacity={idea} strokeLinecap="round">
+        <g transform="translate(0 -70)" opacity={idea} strokeLinecap="round">
           {LINKS.map(([a, b]) => (
             <Line key={`${a}${b}`} a={TOWNS[a]} b={TOWNS[b]} stroke="#8c7f6c" strokeWidth={4} />
           ))}
@@ -681,7 +704,7 @@ function Cafe(props: SceneInput) {
             {cities.to}
           </text>
         </g>
-        <g transform="translate(1190 290)" opacity={drawn(mins - 0.2, 0.3)}>
+        <g transform="translate(1190 220)" opacity={drawn(mins - 0.2, 0.3)}>
           <circle r={66} fill="#1a1712" stroke={CREAM} strokeWidth={5} />
           <path d={`M0,0V-54A54,54 0 0 1 ${hand(54)}Z`} fill={gold} opacity={0.4} />
           <path d={`M0,0L${hand(48)}`} stroke={CREAM} strokeWidth={6} strokeLinecap="round" />
@@ -689,7 +712,7 @@ function Cafe(props: SceneInput) {
             {txt(props, "minutes")}
           </text>
         </g>
-        <text x={140} y={898} fontSize={SMALL} fill={muted} opacity={drawn(pencil + 1.1, 0.4)}>
+        <text x={140} y={850} fontSize={SMALL} fill={muted} opacity={drawn(pencil + 1.1, 0.4)}>
           {txt(props, "published")}
         </text>
       </Svg>
@@ -701,12 +724,12 @@ function Cafe(props: SceneInput) {
 const QUESTION: CSSProperties = {
   position: "absolute",
   left: 1060,
-  top: 816,
+  top: 744,
   width: 740,
   textAlign: "center",
   fontFamily: SERIF,
   fontStyle: "italic",
-  fontSize: 36,
+  fontSize: 40,
   lineHeight: 1.25,
   color: "#f0c58a",
 }

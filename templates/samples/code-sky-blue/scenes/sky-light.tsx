@@ -203,9 +203,11 @@ const W = 1920
 const H = 1080
 
 /** The smallest type of the film: it can be read on a telephone. */
-const SMALL = 28
+const SMALL = 32
 
 const INK = "#05070d"
+/** Behind every diagram: a night sky that is never quite black. */
+const NIGHT = `radial-gradient(ellipse 80% 90% at 50% 38%, #193465 0%, #0f2044 48%, ${INK} 100%)`
 const TEXT = "#eef3ff"
 const MUTED = "#8a96ad"
 const WARM = "#ffb35c"
@@ -253,13 +255,16 @@ function cues(props: SceneInput) {
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
-/** The root of every scene: one stage of 1920 × 1080, scaled into the frame. */
+/**
+ * The root of every scene: one stage of 1920 × 1080, scaled into the frame. At a cut the picture gets darker, but never
+ * black: the film would flash.
+ */
 function Stage({ scene, opacity, children }: { scene: SceneInput; opacity: number; children: ReactNode }) {
   const { width, height } = scene
   const k = Math.min(width / W, height / H)
   const place = `translate(${(width - W * k) / 2}px, ${(height - H * k) / 2}px) scale(${k})`
   return (
-    <div style={{ position: "absolute", inset: 0, background: INK, opacity }}>
+    <div style={{ position: "absolute", inset: 0, background: NIGHT, opacity: 0.5 + 0.5 * opacity }}>
       <div style={{ ...FILL, overflow: "hidden", transform: place, transformOrigin: "0 0" }}>{children}</div>
     </div>
   )
@@ -457,6 +462,8 @@ function Prism(props: SceneInput) {
   const white = mix(0, 820, out3((t - s0 + 0.2) / Math.max(0.6, rainbow - s0)))
   const front = t < rainbow - 0.2 ? white : mix(820, total, out3((t - rainbow + 0.2) / 0.9))
   const morph = glide(t, s1, 1.4)
+  /** The prism stands in the middle until its colours need the room. */
+  const pull = glide(t, rainbow - 0.7, 0.9)
   const flags: [l: number, shown: number][] = [
     [400, out3((t - violet + 0.1) / 0.4)],
     [700, out3((t - red + 0.1) / 0.4)],
@@ -495,72 +502,74 @@ function Prism(props: SceneInput) {
   return (
     <Stage scene={props} opacity={fadeEdges(t, dur, 0.3, 0.15)}>
       <Grid opacity={0.6} />
-      <Near zoom={mix(1.25, 1, morph)} x={1000} y={300}>
-        <Svg style={{ opacity: 1 - 0.45 * morph }}>
-          <linearGradient id="glass" x2="1" y2="1">
-            <stop stopColor="rgba(190,215,255,.16)" />
-            <stop offset="1" stopColor="rgba(120,150,210,.05)" />
-          </linearGradient>
-          <path d={`M${PA}L${PB}L${PC}Z`} fill="url(#glass)" stroke="rgba(210,228,255,.7)" strokeWidth={2.5} />
-          <Label x={700} y={548} size={SMALL} color={MUTED} anchor="middle" weight={500} font={font}>
-            {txt(props, "prismLabel")}
-          </Label>
-          <path d="M1600,520V790" stroke="rgba(238,243,255,.25)" strokeWidth={2} strokeDasharray="6 8" />
-          <Label x={484} y={326} anchor="end" opacity={sm((t - s0) / 0.5)} font={font}>
-            {txt(props, "whiteLabel")}
-          </Label>
-        </Svg>
-        <Canvas frame={props.frame} draw={draw} />
-        <Svg>
-          <g opacity={sm((morph - 0.7) / 0.3)}>
-            {[400, 450, 500, 550, 600, 650, 700].map(l => (
-              <g key={l}>
-                <path d={`M${nmX(l, BAR.x, BAR.w)},822v14`} stroke="rgba(238,243,255,.6)" strokeWidth={2} />
-                <Mono x={nmX(l, BAR.x, BAR.w)} y={870} anchor="middle">
-                  {l}
+      <Near zoom={mix(1.28, 1, pull)} x={-571} y={-79}>
+        <Near zoom={mix(1.25, 1, morph)} x={1000} y={300}>
+          <Svg style={{ opacity: 1 - 0.45 * morph }}>
+            <linearGradient id="glass" x2="1" y2="1">
+              <stop stopColor="rgba(190,215,255,.16)" />
+              <stop offset="1" stopColor="rgba(120,150,210,.05)" />
+            </linearGradient>
+            <path d={`M${PA}L${PB}L${PC}Z`} fill="url(#glass)" stroke="rgba(210,228,255,.7)" strokeWidth={2.5} />
+            <Label x={700} y={548} size={SMALL} color={MUTED} anchor="middle" weight={500} font={font}>
+              {txt(props, "prismLabel")}
+            </Label>
+            <path d="M1600,520V790" stroke="rgba(238,243,255,.25)" strokeWidth={2} strokeDasharray="6 8" />
+            <Label x={484} y={326} anchor="end" opacity={sm((t - s0) / 0.5)} font={font}>
+              {txt(props, "whiteLabel")}
+            </Label>
+          </Svg>
+          <Canvas frame={props.frame} draw={draw} />
+          <Svg>
+            <g opacity={sm((morph - 0.7) / 0.3)}>
+              {[400, 450, 500, 550, 600, 650, 700].map(l => (
+                <g key={l}>
+                  <path d={`M${nmX(l, BAR.x, BAR.w)},822v14`} stroke="rgba(238,243,255,.6)" strokeWidth={2} />
+                  <Mono x={nmX(l, BAR.x, BAR.w)} y={870} anchor="middle">
+                    {l}
+                  </Mono>
+                </g>
+              ))}
+              <Mono x={1590} y={870}>
+                nm
+              </Mono>
+              {NAME_AT.map((l, i) => {
+                const dimmed = l === 410 || l === 660 ? 1 : 1 - 0.4 * flagged
+                return (
+                  <Label
+                    key={l}
+                    x={nmX(l, BAR.x, BAR.w)}
+                    y={latin && i % 2 ? 738 : 772}
+                    size={latin ? SMALL : 34}
+                    color={css(each(waveRgb(l), v => 0.2 + 0.8 * v))}
+                    anchor="middle"
+                    opacity={sm((t - s1 - 0.6 - 0.08 * i) / 0.3) * dimmed}
+                    font={font}
+                  >
+                    {names[i]}
+                  </Label>
+                )
+              })}
+            </g>
+            {flags.map(([l, shown]) => (
+              <g key={l} opacity={shown} transform={`translate(${nmX(l, BAR.x, BAR.w)})`}>
+                <path d="M0,716V824" stroke={waveCss(l)} strokeWidth={3} />
+                <rect
+                  x={-100}
+                  y={654}
+                  width={200}
+                  height={62}
+                  rx={31}
+                  fill="rgba(5,7,13,.85)"
+                  stroke={waveCss(l)}
+                  strokeWidth={3}
+                />
+                <Mono x={0} y={697} size={34} color={TEXT} weight={700} anchor="middle">
+                  ≈{l} nm
                 </Mono>
               </g>
             ))}
-            <Mono x={1590} y={870}>
-              nm
-            </Mono>
-            {NAME_AT.map((l, i) => {
-              const dimmed = l === 410 || l === 660 ? 1 : 1 - 0.4 * flagged
-              return (
-                <Label
-                  key={l}
-                  x={nmX(l, BAR.x, BAR.w)}
-                  y={latin && i % 2 ? 738 : 772}
-                  size={latin ? SMALL : 34}
-                  color={css(each(waveRgb(l), v => 0.2 + 0.8 * v))}
-                  anchor="middle"
-                  opacity={sm((t - s1 - 0.6 - 0.08 * i) / 0.3) * dimmed}
-                  font={font}
-                >
-                  {names[i]}
-                </Label>
-              )
-            })}
-          </g>
-          {flags.map(([l, shown]) => (
-            <g key={l} opacity={shown} transform={`translate(${nmX(l, BAR.x, BAR.w)})`}>
-              <path d="M0,716V824" stroke={waveCss(l)} strokeWidth={3} />
-              <rect
-                x={-100}
-                y={654}
-                width={200}
-                height={62}
-                rx={31}
-                fill="rgba(5,7,13,.85)"
-                stroke={waveCss(l)}
-                strokeWidth={3}
-              />
-              <Mono x={0} y={697} size={34} color={TEXT} weight={700} anchor="middle">
-                ≈{l} nm
-              </Mono>
-            </g>
-          ))}
-        </Svg>
+          </Svg>
+        </Near>
       </Near>
     </Stage>
   )
@@ -633,7 +642,7 @@ function Scatter(props: SceneInput) {
   return (
     <Stage scene={props} opacity={fadeEdges(t, dur, 0.15, 0.15)}>
       <Grid opacity={0.6} />
-      <Near zoom={mix(1.14, 1.35, focus)} x={mix(140, 2657, focus)} y={mix(700, 391, focus)}>
+      <Near zoom={mix(1.14, 1.35, focus)} x={mix(-2623, 2657, focus)} y={mix(1179, 391, focus)}>
         <Canvas frame={props.frame} draw={draw} />
         <Svg>
           <g opacity={1 - focus}>
@@ -687,7 +696,7 @@ function Scatter(props: SceneInput) {
 
 // The law
 
-const PLOT = { x: 150, y: 880, w: 860, h: 330, max: 8 }
+const PLOT = { x: 150, y: 806, w: 860, h: 290, max: 8 }
 const rel = (l: number) => (700 / l) ** 4
 const pX = (l: number) => nmX(l, PLOT.x, PLOT.w)
 const pY = (v: number) => PLOT.y - (Math.min(v, PLOT.max) / PLOT.max) * PLOT.h
@@ -718,49 +727,55 @@ function Formula(props: SceneInput) {
     .map(l => `${pX(l)},${pY(rel(l))}`)
     .join(" ")
   const grown = (from: number, k: number) => from + (1 - from) * k
+  /** The formula is written large, and makes room for its curve. */
+  const up = glide(t, c4 - 0.7, 0.7)
   const [blue, red] = [BLUE, waveCss(700)]
 
   return (
     <Stage scene={props} opacity={fadeEdges(t, dur, 0.15, 0.2)}>
       <Grid opacity={0.6} />
-      <Svg style={{ filter: "drop-shadow(0 0 22px rgba(140,180,255,.45))" }}>
-        <g transform="translate(960 250)">
-          <g transform={`translate(-250) scale(${grown(0.7, kI)})`} opacity={kI}>
-            <MathText x={0} y={40} size={150} anchor="middle">
-              I
-            </MathText>
+      <Near zoom={mix(1.7, 1, up)} x={960} y={54}>
+        <Svg style={{ filter: "drop-shadow(0 0 22px rgba(140,180,255,.45))" }}>
+          <g transform="translate(960 250)">
+            <g transform={`translate(-250) scale(${grown(0.7, kI)})`} opacity={kI}>
+              <MathText x={0} y={40} size={150} anchor="middle">
+                I
+              </MathText>
+            </g>
+            <g opacity={kP}>
+              <MathText x={-110} y={36} size={120} anchor="middle" upright>
+                ∝
+              </MathText>
+              <MathText x={85} y={-40} size={110} anchor="middle" upright>
+                1
+              </MathText>
+              <rect x={-10} y={-4} width={190} height={7} rx={3} fill={TEXT} />
+            </g>
+            <g transform={`translate(50 118) scale(${grown(0.7, kL)})`} opacity={kL}>
+              <MathText x={0} y={0} size={120} anchor="middle">
+                λ
+              </MathText>
+            </g>
+            <g transform={`translate(106 66) scale(${grown(0.4, k4)})`} opacity={k4}>
+              <MathText x={0} y={0} size={66} color={WARM} upright>
+                4
+              </MathText>
+            </g>
           </g>
-          <g opacity={kP}>
-            <MathText x={-110} y={36} size={120} anchor="middle" upright>
-              ∝
-            </MathText>
-            <MathText x={85} y={-40} size={110} anchor="middle" upright>
-              1
-            </MathText>
-            <rect x={-10} y={-4} width={190} height={7} rx={3} fill={TEXT} />
-          </g>
-          <g transform={`translate(50 118) scale(${grown(0.7, kL)})`} opacity={kL}>
-            <MathText x={0} y={0} size={120} anchor="middle">
-              λ
-            </MathText>
-          </g>
-          <g transform={`translate(106 66) scale(${grown(0.4, k4)})`} opacity={k4}>
-            <MathText x={0} y={0} size={66} color={WARM} upright>
-              4
-            </MathText>
-          </g>
-        </g>
-      </Svg>
+        </Svg>
+        <Svg>
+          <Label x={710} y={350} size={32} color={MUTED} anchor="middle" opacity={kI} font={font}>
+            {terms[0]}
+          </Label>
+          <Label x={1015} y={420} size={32} color={MUTED} anchor="middle" opacity={kL} font={font}>
+            {terms[1]}
+          </Label>
+          <Label x={1160} y={292} size={32} color={WARM} opacity={k4} font={font}>
+            {terms[2]}
+          </Label>
+        </Svg>
+      </Near>
       <Svg>
-        <Label x={710} y={350} size={32} color={MUTED} anchor="middle" opacity={kI} font={font}>
-          {terms[0]}
-        </Label>
-        <Label x={1015} y={420} size={32} color={MUTED} anchor="middle" opacity={kL} font={font}>
-          {terms[1]}
-        </Label>
-        <Label x={1160} y={292} size={32} color={WARM} opacity={k4} font={font}>
-          {terms[2]}
-        </Label>
         <Rainbow id="light" x={PLOT.x} w={PLOT.w} />
         <g opacity={sm(t / 0.3)}>
           <rect x={PLOT.x} y={PLOT.y - 8} width={PLOT.w} height={8} fill="url(#light)" opacity={0.8} />
@@ -771,7 +786,7 @@ function Formula(props: SceneInput) {
           ))}
         </g>
         <g opacity={sm((t - c4 + 0.2) / 0.4)}>
-          <Label x={PLOT.x} y={510} size={SMALL} weight={500} font={font}>
+          <Label x={PLOT.x} y={490} size={SMALL} weight={500} font={font}>
             {txt(props, "curveLabel")}
           </Label>
           <path d={`M${PLOT.x},${PLOT.y}h${PLOT.w}`} stroke="rgba(238,243,255,.5)" strokeWidth={2} />
@@ -796,7 +811,7 @@ function Formula(props: SceneInput) {
             </Label>
           </g>
         </g>
-        <g transform="translate(1180 560)">
+        <g transform="translate(1180 500)">
           <g opacity={step(0)}>
             <Ratio blue={blue} red={red} />
           </g>
@@ -810,7 +825,7 @@ function Formula(props: SceneInput) {
             ≈ {BLUE_TO_RED.toFixed(1)}
           </MathText>
         </g>
-        <g transform="translate(1180 830)" opacity={kx}>
+        <g transform="translate(1180 776)" opacity={kx}>
           {[0, 1, 2, 3, 4, 5].map(i => {
             const filled = clamp(BLUE_TO_RED - i) * out3((t - cx - 0.08 * i) / 0.3)
             return (

@@ -304,9 +304,11 @@ const W = 1920
 const H = 1080
 
 /** The smallest type of the film: it can be read on a telephone. */
-const SMALL = 28
+const SMALL = 32
 
 const INK = "#05070d"
+/** Behind every diagram: a night sky that is never quite black. */
+const NIGHT = `radial-gradient(ellipse 80% 90% at 50% 38%, #193465 0%, #0f2044 48%, ${INK} 100%)`
 const TEXT = "#eef3ff"
 const MUTED = "#8a96ad"
 const WARM = "#ffb35c"
@@ -555,13 +557,16 @@ function drawCloud(ctx: CanvasRenderingContext2D, { x: cx, y: cy, size, seed, al
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
-/** The root of every scene: one stage of 1920 × 1080, scaled into the frame. */
+/**
+ * The root of every scene: one stage of 1920 × 1080, scaled into the frame. At a cut the picture gets darker, but never
+ * black: the film would flash.
+ */
 function Stage({ scene, opacity, children }: { scene: SceneInput; opacity: number; children: ReactNode }) {
   const { width, height } = scene
   const k = Math.min(width / W, height / H)
   const place = `translate(${(width - W * k) / 2}px, ${(height - H * k) / 2}px) scale(${k})`
   return (
-    <div style={{ position: "absolute", inset: 0, background: INK, opacity }}>
+    <div style={{ position: "absolute", inset: 0, background: NIGHT, opacity: 0.5 + 0.5 * opacity }}>
       <div style={{ ...FILL, overflow: "hidden", transform: place, transformOrigin: "0 0" }}>{children}</div>
     </div>
   )
@@ -729,17 +734,17 @@ function Hook(props: SceneInput) {
           {txt(props, "hud")}
         </Label>
         <path d="M96,130h330" stroke={TEXT} strokeWidth={1.5} opacity={0.6} />
-        <rect x={72} y={758} width={580} height={130} rx={16} fill="rgba(5,7,13,.5)" />
-        <Label x={96} y={806} size={SMALL} font={font}>
+        <rect x={72} y={718} width={620} height={130} rx={16} fill="rgba(5,7,13,.5)" />
+        <Label x={96} y={768} size={SMALL} font={font}>
           {txt(props, "elevLabel")}
         </Label>
-        <Mono x={96} y={864} size={52} color={TEXT}>
+        <Mono x={96} y={826} size={52} color={TEXT}>
           {o.elev.toFixed(1)}°
         </Mono>
-        <Label x={420} y={806} size={SMALL} font={font}>
+        <Label x={420} y={768} size={SMALL} font={font}>
           {txt(props, "pathLabel")}
         </Label>
-        <Mono x={420} y={864} size={52} color={k > 0.5 ? WARM : TEXT}>
+        <Mono x={420} y={826} size={52} color={k > 0.5 ? WARM : TEXT}>
           ×{airmass(Math.sin(rad(o.elev))).toFixed(1)}
         </Mono>
       </Svg>
@@ -872,7 +877,7 @@ function Recap(props: SceneInput) {
             rect={rect}
             sea={sea}
             sunSize={14}
-            opacity={(0.25 + 0.75 * lit[i]) * (1 - 0.6 * close)}
+            opacity={(0.45 + 0.55 * lit[i]) * (1 - 0.6 * close)}
             after={clouds ? drift : undefined}
           />
         )

@@ -448,9 +448,11 @@ const W = 1920
 const H = 1080
 
 /** The smallest type of the film: it can be read on a telephone. */
-const SMALL = 28
+const SMALL = 32
 
 const INK = "#05070d"
+/** Behind every diagram: a night sky that is never quite black. */
+const NIGHT = `radial-gradient(ellipse 80% 90% at 50% 38%, #193465 0%, #0f2044 48%, ${INK} 100%)`
 const TEXT = "#eef3ff"
 const MUTED = "#8a96ad"
 const MONO = '"SF Mono", Menlo, Consolas, "DejaVu Sans Mono", monospace'
@@ -700,13 +702,16 @@ function drawCloud(ctx: CanvasRenderingContext2D, { x: cx, y: cy, size, seed, al
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
-/** The root of every scene: one stage of 1920 × 1080, scaled into the frame. */
+/**
+ * The root of every scene: one stage of 1920 × 1080, scaled into the frame. At a cut the picture gets darker, but never
+ * black: the film would flash.
+ */
 function Stage({ scene, opacity, children }: { scene: SceneInput; opacity: number; children: ReactNode }) {
   const { width, height } = scene
   const k = Math.min(width / W, height / H)
   const place = `translate(${(width - W * k) / 2}px, ${(height - H * k) / 2}px) scale(${k})`
   return (
-    <div style={{ position: "absolute", inset: 0, background: INK, opacity }}>
+    <div style={{ position: "absolute", inset: 0, background: NIGHT, opacity: 0.5 + 0.5 * opacity }}>
       <div style={{ ...FILL, overflow: "hidden", transform: place, transformOrigin: "0 0" }}>{children}</div>
     </div>
   )
@@ -804,7 +809,7 @@ const AIR = { x0: 0, x1: W, y0: 170, y1: 720 }
 const SPEED = 950
 /** The scene opens on a stream that is already flying. */
 const LEAD = 1.6
-const EYE: V2 = [960, AIR.y1 - 70]
+const EYE: V2 = [960, AIR.y1 - 155]
 
 /** The sky that the band of air turns into. */
 const ABOVE: SkyOptions = { elev: 60, pitch: 24, horizon: 0.97, hfov: 90, sunX: -0.15 }
@@ -889,7 +894,11 @@ function SkyDye(props: SceneInput) {
           </radialGradient>
           <circle cy={445} r={340} fill="url(#sun)" />
           <path d={`M0,${AIR.y0}H${W}`} stroke="rgba(238,243,255,.4)" strokeWidth={2} strokeDasharray="4 8" />
-          <rect y={AIR.y1} width={W} height={H - AIR.y1} fill="#070a10" />
+          <linearGradient id="soil" x2="0" y2="1">
+            <stop stopColor="#2c3a33" />
+            <stop offset="1" stopColor="#0c1315" />
+          </linearGradient>
+          <rect y={AIR.y1} width={W} height={H - AIR.y1} fill="url(#soil)" />
           <path d={`M0,${AIR.y1}H${W}`} stroke="rgba(238,243,255,.5)" strokeWidth={2} />
           <Label x={120} y={146} size={SMALL} color={MUTED} weight={500} font={font}>
             {txt(props, "airLabel")}
@@ -897,9 +906,9 @@ function SkyDye(props: SceneInput) {
           <Label x={40} y={640} size={34} font={font}>
             {txt(props, "sunLabel")}
           </Label>
-          <g fill="#070a10" stroke={TEXT} strokeWidth={2}>
-            <path d={`M944,${AIR.y1 - 44}h32l-4,44h-24Z`} />
-            <circle cx={960} cy={AIR.y1 - 62} r={14} />
+          <g transform={`translate(960 ${AIR.y1}) scale(2.5)`} fill="#070a10" stroke={TEXT} strokeWidth={1.2}>
+            <path d="M-16,-44h32l-4,44h-24Z" />
+            <circle cy={-62} r={14} />
           </g>
           <Histogram bins={bins} n={n} title={txt(props, "histTitle")} note={txt(props, "histModel")} font={font} />
         </Svg>
@@ -1029,7 +1038,7 @@ function Violet(props: SceneInput) {
   return (
     <Stage scene={props} opacity={fadeEdges(t, dur, 0.2, 0.2)}>
       <Grid opacity={0.6} />
-      <Svg>
+      <Svg style={{ transform: "translateY(-44px)" }}>
         <Rainbow id="light" x={gX(380)} w={gX(720) - gX(380)} />
         <rect x={gX(380)} y={828} width={gX(760) - gX(380)} height={14} fill="url(#light)" />
         <rect x={G.x} y={300} width={uvWidth} height={G.h} fill="rgba(150,120,255,.07)" />
@@ -1143,8 +1152,8 @@ function qDrop(l: number): number {
 }
 
 const COLUMNS = [
-  { x: 520, y: 400, list: MOLS, q: (l: number) => 120 * (380 / l) ** 4 },
-  { x: 1400, y: 400, list: DROPS, q: (l: number) => 30 * qDrop(l) },
+  { x: 520, y: 366, list: MOLS, q: (l: number) => 120 * (380 / l) ** 4 },
+  { x: 1400, y: 366, list: DROPS, q: (l: number) => 30 * qDrop(l) },
 ]
 const SHOT_SPEED = 520
 const APPROACH = 380

@@ -334,9 +334,11 @@ const W = 1920
 const H = 1080
 
 /** The smallest type of the film: it can be read on a telephone. */
-const SMALL = 28
+const SMALL = 32
 
 const INK = "#05070d"
+/** Behind every diagram: a night sky that is never quite black. */
+const NIGHT = `radial-gradient(ellipse 80% 90% at 50% 38%, #193465 0%, #0f2044 48%, ${INK} 100%)`
 const TEXT = "#eef3ff"
 const MUTED = "#8a96ad"
 const WARM = "#ffb35c"
@@ -585,13 +587,16 @@ function drawCloud(ctx: CanvasRenderingContext2D, { x: cx, y: cy, size, seed, al
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
-/** The root of every scene: one stage of 1920 × 1080, scaled into the frame. */
+/**
+ * The root of every scene: one stage of 1920 × 1080, scaled into the frame. At a cut the picture gets darker, but never
+ * black: the film would flash.
+ */
 function Stage({ scene, opacity, children }: { scene: SceneInput; opacity: number; children: ReactNode }) {
   const { width, height } = scene
   const k = Math.min(width / W, height / H)
   const place = `translate(${(width - W * k) / 2}px, ${(height - H * k) / 2}px) scale(${k})`
   return (
-    <div style={{ position: "absolute", inset: 0, background: INK, opacity }}>
+    <div style={{ position: "absolute", inset: 0, background: NIGHT, opacity: 0.5 + 0.5 * opacity }}>
       <div style={{ ...FILL, overflow: "hidden", transform: place, transformOrigin: "0 0" }}>{children}</div>
     </div>
   )
@@ -804,7 +809,7 @@ function Sunset(props: SceneInput) {
         <Label x={1274} y={530} size={SMALL} color={MUTED} weight={500} font={font}>
           {txt(props, "diagramNote")}
         </Label>
-        <g transform="translate(1250 572)">
+        <g transform="translate(1250 552)">
           <rect width={590} height={322} rx={14} fill="rgba(5,7,13,.78)" />
           <Label x={24} y={46} size={SMALL} room={542} font={font}>
             {txt(props, "transLabel")}
@@ -982,11 +987,11 @@ function Mars(props: SceneInput) {
       </Svg>
       <Svg style={{ ...readable, opacity: kRover }}>
         {[0, 1].map(i => (
-          <Label key={i} x={96} y={788 + 42 * i} size={SMALL} weight={500} font={font}>
+          <Label key={i} x={96} y={712 + 46 * i} size={30} weight={500} room={760} font={font}>
             {rovers[i]}
           </Label>
         ))}
-        <Label x={96} y={878} size={SMALL} color="#c9b9a6" weight={500} font={font}>
+        <Label x={96} y={810} size={SMALL} color="#c9b9a6" weight={500} room={760} font={font}>
           {txt(props, "disclaimer")}
         </Label>
       </Svg>

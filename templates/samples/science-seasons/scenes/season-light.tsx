@@ -206,15 +206,26 @@ const DEG = Math.PI / 180
 /** A fade from second a to second b. */
 const over = (t: number, a: number, b: number, ease = sm) => ease((t - a) / (b - a))
 
-type SpaceProps = { input: SceneInput; fadeIn?: number; fadeOut?: number; children: ReactNode }
+/** The deep blue that space takes on between the sun and the edge of the picture. */
+const SKY = `radial-gradient(ellipse 75% 85% at 50% 42%, #1d3568 0%, #12224a 45%, ${BG} 100%)`
 
-/** The root of every scene. At a cut the picture gets darker, but never black. */
-function Space({ input, fadeIn = 0.15, fadeOut = 0.25, children }: SpaceProps) {
+type SpaceProps = { input: SceneInput; fadeIn?: number; fadeOut?: number; zoom?: number; children: ReactNode }
+
+/**
+ * The root of every scene: a stage of 1920 × 1080, scaled into the frame. At a cut the picture gets darker, but never
+ * black. It zooms from its upper edge.
+ */
+function Space({ input, fadeIn = 0.15, fadeOut = 0.25, zoom = 1, children }: SpaceProps) {
   const [t, dur] = [input.frame / input.fps, input.durationInFrames / input.fps]
   const opacity = 0.6 + 0.4 * fadeEdges(t, dur, fadeIn, fadeOut)
+  const fit = Math.min(input.width / 1920, input.height / 1080)
+  const place = `translate(${(input.width - 1920 * fit) / 2}px, ${(input.height - 1080 * fit) / 2}px) scale(${fit})`
+  const type = { color: TEXT, fontFamily: input.fonts.text }
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: BG, color: TEXT, fontFamily: input.fonts.text }}>
-      <div style={{ ...FILL, opacity }}>{children}</div>
+    <div style={{ position: "absolute", inset: 0, overflow: "hidden", background: BG, ...type }}>
+      <div style={{ ...FILL, overflow: "hidden", transform: place, transformOrigin: "0 0", opacity, background: SKY }}>
+        <div style={{ ...FILL, transform: `scale(${zoom})`, transformOrigin: "50% 2%" }}>{children}</div>
+      </div>
     </div>
   )
 }
@@ -397,7 +408,7 @@ function Stars({ frame, opacity = 1, count = 160 }: { frame: number; opacity?: n
   const stars = Array.from({ length: count }, () => {
     const [x, y, size, turn] = [random() * 1920, random() * 1080, random(), random() * 2 * Math.PI]
     const twinkle = 0.75 + 0.25 * Math.sin(0.05 * frame * (1 + size) + turn)
-    return { x, y, r: 0.6 + 1.5 * size ** 2, opacity: (0.25 + 0.55 * size) * twinkle }
+    return { x, y, r: 0.9 + 2.2 * size ** 3, opacity: (0.3 + 0.65 * size) * twinkle }
   })
   return (
     <Svg style={{ opacity }}>
@@ -584,11 +595,22 @@ function Beam(props: SceneInput) {
   const [upper, lower] = [beside(-BEAM / 2), beside(BEAM / 2)]
   const caliper = { x: mix(960, sun.x, 0.55), y: mix(GROUND, sun.y, 0.55) }
   const across = (off: number) => ({ x: caliper.x + off * sin, y: caliper.y + off * cos })
+  const question = txt(props, "question")
+  /** The question fills the picture until there is a beam to look at. */
+  const asked = over(t, s1 - 0.7, s1, inOut)
+  const headline = {
+    left: 120,
+    top: mix(420, 70, asked),
+    fontSize: mix(fitted(130, question, 1560), 56, asked),
+    fontWeight: 800,
+    letterSpacing: 3,
+  }
   return (
     <Space input={props}>
       <Grid opacity={0.6} />
-      <div style={{ position: "absolute", left: 120, top: 70, fontSize: 56, fontWeight: 800, letterSpacing: 3 }}>
-        <Reveal text={txt(props, "question")} p={over(t, s0, s0 + 1.1)} />
+      <Soil from={GROUND + 34} />
+      <div style={{ position: "absolute", ...headline }}>
+        <Reveal text={question} p={over(t, s0 - 0.4, s0 + 0.6)} />
       </div>
       <Svg>
         <Tiles from={left} to={right} sin={sin} on={on} />
@@ -621,7 +643,7 @@ function Beam(props: SceneInput) {
             )
           })}
         </g>
-        <Sun id="bs" {...sun} r={52} frame={frame} opacity={over(t, s0 + 0.2, s0 + 0.8)} />
+        <Sun id="bs" {...sun} r={mix(100, 62, asked)} frame={frame} />
         <g opacity={on}>
           <path
             d={`M${left} 748V776M${left} 762H${right}M${right} 748V776`}
@@ -671,6 +693,12 @@ function Beam(props: SceneInput) {
   )
 }
 
+/** What lies under the ground line, down to the edge of the picture. */
+function Soil({ from, opacity }: { from: number; opacity?: number }) {
+  const color = "linear-gradient(#3b3a34, #1c2226 45%, #0b1119)"
+  return <div style={{ ...FILL, top: from, height: 1080 - from, background: color, opacity }} />
+}
+
 /** The ground in pieces of one size: the more light falls on one, the redder it is. */
 function Tiles({ from, to, sin, on }: { from: number; to: number; sin: number; on: number }) {
   return Array.from({ length: 20 }, (_, i) => {
@@ -717,7 +745,7 @@ function City(props: SceneInput) {
   const [june, december] = lat >= 0 ? [tilt, -tilt] : [-tilt, tilt]
   const [high, low] = [noonAltitude(lat, june), noonAltitude(lat, december)]
   const shrink = over(t, s1 - 0.3, s1 + 0.5, inOut)
-  const intro = over(t, s0 - 0.5, s0)
+  const intro = over(t, s0 - 0.5, s0 - 0.2)
   const globe: Globe = {
     ...{ x: mix(960, 1730, shrink), y: mix(400, 120, shrink), r: mix(270, 70, shrink) },
     cam: lookFrom(8),
@@ -735,6 +763,8 @@ function City(props: SceneInput) {
   return (
     <Space input={props}>
       <Stars frame={frame} opacity={0.35} />
+      <Soil from={760} opacity={summer} />
+      <Houses opacity={summer * (1 - over(t, s3 - 0.7, s3 - 0.2))} />
       <Earth frame={frame} globe={globe} opacity={intro} />
       <Svg>
         <Tag x={960} y={760} text={txt(props, "cityTag")} size={44} color={WARM} opacity={intro * (1 - shrink)} />
@@ -742,7 +772,7 @@ function City(props: SceneInput) {
           {txt(props, "cityTag")}
         </Label>
         <g opacity={summer}>
-          <Line from={{ x: 80, y: 760 }} to={{ x: 1060, y: 760 }} color={MUTED} />
+          <Line from={{ x: 0, y: 760 }} to={{ x: 1920, y: 760 }} color={MUTED} />
           <rect x={514} y={520} width={12} height={240} rx={3} fill={TEXT} />
           <Label x={538} y={506} size={30} weight={500} color={MUTED}>
             {txt(props, "shadowLabel")}
@@ -772,7 +802,7 @@ function City(props: SceneInput) {
           {sumOf(lat, december, low)}
         </Reading>
         {low > 0 && (
-          <g transform={`translate(1455 800) scale(${0.85 + 0.15 * ratioOn})`} opacity={ratioOn}>
+          <g transform={`translate(1455 830) scale(${0.85 + 0.15 * ratioOn})`} opacity={ratioOn}>
             <Tag x={0} y={0} text={`${txt(props, "ratioText")} ${ratio.toFixed(1)} ${TIMES}`} size={38} color={SUN} />
           </g>
         )}
@@ -792,6 +822,36 @@ function City(props: SceneInput) {
         </g>
       </Svg>
     </Space>
+  )
+}
+
+/** The city, until its days are measured where it stands: left edge, width and height of each house. */
+const HOUSES = [
+  [1150, 96, 150],
+  [1256, 120, 250],
+  [1386, 84, 190],
+  [1480, 130, 310],
+  [1620, 100, 220],
+  [1730, 116, 270],
+] as const
+
+function Houses({ opacity }: { opacity: number }) {
+  return (
+    <Svg style={{ opacity }}>
+      {HOUSES.map(([x, width, height]) => (
+        <g key={x}>
+          <rect x={x} y={758 - height} width={width} height={height} fill="#36558f" />
+          <rect x={x + 0.72 * width} y={758 - height} width={0.28 * width} height={height} fill="#294375" />
+          <path
+            d={`M${x + 0.36 * width} ${780 - height}V740`}
+            stroke="#ffdf9a"
+            strokeWidth={0.44 * width}
+            strokeDasharray="14 20"
+            opacity={0.55}
+          />
+        </g>
+      ))}
+    </Svg>
   )
 }
 
@@ -893,7 +953,7 @@ function Year(props: SceneInput) {
   const byDistance = days.map(day => mean * distanceFactor(day))
   const top = Math.max(550, 50 * Math.ceil(Math.max(...light) / 50) + 50)
   const valueY = (value: number) => 690 - (500 * value) / top
-  const draw = clamp((t - s0 - 0.2) / Math.max(1.5, 0.9 * (s1 - s0)))
+  const draw = clamp((t - s0 + 0.4) / Math.max(1.5, 0.9 * (s1 - s0)))
   const distDraw = clamp((t - s2 - 0.1) / 1.8)
   const curve = (values: readonly number[], p: number) =>
     `M${values
@@ -908,10 +968,10 @@ function Year(props: SceneInput) {
   const beside = { x: dayX(nearest) + 24, y: valueY(byDistance[nearest]) }
   const named = sm((distDraw - 0.4) / 0.3)
   return (
-    <Space input={props}>
+    <Space input={props} zoom={1.14}>
       <Grid opacity={0.5} />
       <Svg>
-        <Label x={300} y={110} size={46} weight={800} color={TEXT} opacity={over(t, s0, s0 + 0.5)}>
+        <Label x={300} y={110} size={46} weight={800} color={TEXT}>
           {txt(props, "yearTitle")}
         </Label>
         <Reading x={300} y={158} opacity={note}>

@@ -221,15 +221,26 @@ const DEG = Math.PI / 180
 /** A fade from second a to second b. */
 const over = (t: number, a: number, b: number, ease = sm) => ease((t - a) / (b - a))
 
-type SpaceProps = { input: SceneInput; fadeIn?: number; fadeOut?: number; children: ReactNode }
+/** The deep blue that space takes on between the sun and the edge of the picture. */
+const SKY = `radial-gradient(ellipse 75% 85% at 50% 42%, #1d3568 0%, #12224a 45%, ${BG} 100%)`
 
-/** The root of every scene. At a cut the picture gets darker, but never black. */
-function Space({ input, fadeIn = 0.15, fadeOut = 0.25, children }: SpaceProps) {
+type SpaceProps = { input: SceneInput; fadeIn?: number; fadeOut?: number; zoom?: number; children: ReactNode }
+
+/**
+ * The root of every scene: a stage of 1920 × 1080, scaled into the frame. At a cut the picture gets darker, but never
+ * black. It zooms from its upper edge.
+ */
+function Space({ input, fadeIn = 0.15, fadeOut = 0.25, zoom = 1, children }: SpaceProps) {
   const [t, dur] = [input.frame / input.fps, input.durationInFrames / input.fps]
   const opacity = 0.6 + 0.4 * fadeEdges(t, dur, fadeIn, fadeOut)
+  const fit = Math.min(input.width / 1920, input.height / 1080)
+  const place = `translate(${(input.width - 1920 * fit) / 2}px, ${(input.height - 1080 * fit) / 2}px) scale(${fit})`
+  const type = { color: TEXT, fontFamily: input.fonts.text }
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: BG, color: TEXT, fontFamily: input.fonts.text }}>
-      <div style={{ ...FILL, opacity }}>{children}</div>
+    <div style={{ position: "absolute", inset: 0, overflow: "hidden", background: BG, ...type }}>
+      <div style={{ ...FILL, overflow: "hidden", transform: place, transformOrigin: "0 0", opacity, background: SKY }}>
+        <div style={{ ...FILL, transform: `scale(${zoom})`, transformOrigin: "50% 2%" }}>{children}</div>
+      </div>
     </div>
   )
 }
@@ -391,7 +402,7 @@ function Stars({ frame, opacity = 1, count = 160 }: { frame: number; opacity?: n
   const stars = Array.from({ length: count }, () => {
     const [x, y, size, turn] = [random() * 1920, random() * 1080, random(), random() * 2 * Math.PI]
     const twinkle = 0.75 + 0.25 * Math.sin(0.05 * frame * (1 + size) + turn)
-    return { x, y, r: 0.6 + 1.5 * size ** 2, opacity: (0.25 + 0.55 * size) * twinkle }
+    return { x, y, r: 0.9 + 2.2 * size ** 3, opacity: (0.3 + 0.65 * size) * twinkle }
   })
   return (
     <Svg style={{ opacity }}>
@@ -582,7 +593,7 @@ function Hook(props: SceneInput) {
   const place = keplerPoint(thetaOfDay(day))
   const globe: Globe = {
     ...project(place, FROM_ABOVE),
-    r: 30,
+    r: 46,
     cam: FROM_ABOVE.cam,
     sun: norm(scaled(place, -1)),
     axis: axisDir(23.44),
@@ -601,7 +612,7 @@ function Hook(props: SceneInput) {
   const question = txt(props, "question")
   const line = { top: mix(150, 64, orbit), fontSize: fitted(mix(84, 54, orbit), question, 1640) }
   return (
-    <Space input={props} fadeIn={0.1}>
+    <Space input={props} fadeIn={0.1} zoom={mix(1, 1.13, orbit)}>
       <Stars frame={frame} opacity={0.8} />
       <div style={{ ...CENTERED, ...line, letterSpacing: 4, opacity: over(t, s0 - 0.3, s0 + 0.8) }}>
         <Reveal text={question} p={over(t, s0, s0 + 1.3)} />
@@ -626,13 +637,13 @@ function Hook(props: SceneInput) {
       {naive > 0.01 && <Earth frame={frame} globe={near} opacity={naive} />}
       <Svg style={{ opacity: orbit }}>
         <OrbitPath view={FROM_ABOVE} e={0.0167} />
-        <Sun id="hk2" x={FROM_ABOVE.x} y={FROM_ABOVE.y} r={46} frame={frame} />
+        <Sun id="hk2" x={FROM_ABOVE.x} y={FROM_ABOVE.y} r={72} frame={frame} />
         <Nearest name={txt(props, "perihelion")} value={txt(props, "perihelionValue")} />
         <Line from={FROM_ABOVE} to={globe} color={WARM} width={2.5} dash="6 8" opacity={0.4 + 0.6 * farPop} />
       </Svg>
       {orbit > 0.01 && <Earth frame={frame} globe={globe} opacity={orbit} />}
       <Svg style={{ opacity: orbit }}>
-        <g transform={`translate(${globe.x - 50} ${globe.y}) scale(${0.85 + 0.15 * farPop})`} opacity={farPop}>
+        <g transform={`translate(${globe.x - 66} ${globe.y}) scale(${0.85 + 0.15 * farPop})`} opacity={farPop}>
           <Tag x={0} y={-58} text={txt(props, "aphelion")} size={30} color={WARM} anchor="end" />
           <Tag x={0} y={8} text={txt(props, "aphelionValue")} color={WARM} anchor="end" mono />
           <Tag
@@ -708,7 +719,7 @@ function Stamp({ text, p, opacity }: { text: string; p: number; opacity: number 
 function Title(props: SceneInput) {
   const { frame } = props
   const { t } = cues(props)
-  const [a, b, c] = [over(t, 0.15, 1.05), over(t, 0.8, 1.4), over(t, 1.3, 1.9)]
+  const [a, b, c] = [over(t, -0.3, 0.6), over(t, 0.5, 1.1), over(t, 1, 1.6)]
   const tilt = num(props, "tiltDeg")
   const globe: Globe = {
     ...{ x: 1590, y: 520, r: 150 },
@@ -758,7 +769,7 @@ function Recap(props: SceneInput) {
   const s1 = start(1, s0 + 2.6)
   const strike = over(t, s0 + 1.1, s0 + 1.5)
   const close = over(t, s1 - 0.05, s1 + 0.55)
-  const sunk = mix(0, 260, over(t, s1, s1 + 0.6))
+  const sunk = mix(70, 330, over(t, s1, s1 + 0.6))
   const tilt = num(props, "tiltDeg")
   const globe: Globe = {
     x: 960,

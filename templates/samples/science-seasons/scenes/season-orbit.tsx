@@ -188,15 +188,26 @@ const DEG = Math.PI / 180
 /** A fade from second a to second b. */
 const over = (t: number, a: number, b: number, ease = sm) => ease((t - a) / (b - a))
 
-type SpaceProps = { input: SceneInput; fadeIn?: number; fadeOut?: number; children: ReactNode }
+/** The deep blue that space takes on between the sun and the edge of the picture. */
+const SKY = `radial-gradient(ellipse 75% 85% at 50% 42%, #1d3568 0%, #12224a 45%, ${BG} 100%)`
 
-/** The root of every scene. At a cut the picture gets darker, but never black. */
-function Space({ input, fadeIn = 0.15, fadeOut = 0.25, children }: SpaceProps) {
+type SpaceProps = { input: SceneInput; fadeIn?: number; fadeOut?: number; zoom?: number; children: ReactNode }
+
+/**
+ * The root of every scene: a stage of 1920 × 1080, scaled into the frame. At a cut the picture gets darker, but never
+ * black. It zooms from its upper edge.
+ */
+function Space({ input, fadeIn = 0.15, fadeOut = 0.25, zoom = 1, children }: SpaceProps) {
   const [t, dur] = [input.frame / input.fps, input.durationInFrames / input.fps]
   const opacity = 0.6 + 0.4 * fadeEdges(t, dur, fadeIn, fadeOut)
+  const fit = Math.min(input.width / 1920, input.height / 1080)
+  const place = `translate(${(input.width - 1920 * fit) / 2}px, ${(input.height - 1080 * fit) / 2}px) scale(${fit})`
+  const type = { color: TEXT, fontFamily: input.fonts.text }
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: BG, color: TEXT, fontFamily: input.fonts.text }}>
-      <div style={{ ...FILL, opacity }}>{children}</div>
+    <div style={{ position: "absolute", inset: 0, overflow: "hidden", background: BG, ...type }}>
+      <div style={{ ...FILL, overflow: "hidden", transform: place, transformOrigin: "0 0", opacity, background: SKY }}>
+        <div style={{ ...FILL, transform: `scale(${zoom})`, transformOrigin: "50% 2%" }}>{children}</div>
+      </div>
     </div>
   )
 }
@@ -358,7 +369,7 @@ function Stars({ frame, opacity = 1, count = 160 }: { frame: number; opacity?: n
   const stars = Array.from({ length: count }, () => {
     const [x, y, size, turn] = [random() * 1920, random() * 1080, random(), random() * 2 * Math.PI]
     const twinkle = 0.75 + 0.25 * Math.sin(0.05 * frame * (1 + size) + turn)
-    return { x, y, r: 0.6 + 1.5 * size ** 2, opacity: (0.25 + 0.55 * size) * twinkle }
+    return { x, y, r: 0.9 + 2.2 * size ** 3, opacity: (0.3 + 0.65 * size) * twinkle }
   })
   return (
     <Svg style={{ opacity }}>
@@ -556,7 +567,7 @@ function Distance(props: SceneInput) {
   const tilt = num(props, "tiltDeg")
   const globe: Globe = {
     ...project(place, view),
-    r: 26,
+    r: 46,
     cam: view.cam,
     sun: norm(scaled(place, -1)),
     axis: axisDir(tilt),
@@ -568,7 +579,7 @@ function Distance(props: SceneInput) {
       <Svg>
         <OrbitPath view={view} e={e} color="rgba(220,230,255,.85)" width={3} opacity={draw} />
         <OrbitPath view={view} color={SUN} width={2} dash="4 10" opacity={0.9 * circle} />
-        <Sun id="ds" x={view.x} y={view.y} r={40} frame={frame} />
+        <Sun id="ds" x={view.x} y={view.y} r={76} frame={frame} />
         <Tag
           x={view.x}
           y={view.y + view.k + 50}
@@ -741,7 +752,7 @@ function CloseUp({ props, s0, s1 }: { props: SceneInput; s0: number; s1: number 
             {`${measured.toFixed(2)}°`}
           </Reading>
         </g>
-        <Label x={200} y={150} size={48} weight={800} color={TEXT} opacity={over(t, s0, s0 + 0.5)}>
+        <Label x={120} y={160} size={64} weight={800} color={TEXT} opacity={over(t, s0, s0 + 0.5)}>
           {txt(props, "tiltTitle")}
         </Label>
       </Svg>
@@ -755,17 +766,17 @@ const SOLSTICES = [0, 1, 2, 3].map(i => (i * Math.PI) / 2)
 function Panorama({ props, from }: { props: SceneInput; from: number }) {
   const { frame } = props
   const { t, dur } = cues(props)
-  const view: OrbitView = { cam: lookFrom(28), x: 960, y: 440, k: 620 }
+  const view: OrbitView = { cam: lookFrom(26), x: 960, y: 480, k: 700 }
   const year = clamp((t - from - 0.2) / Math.max(2.5, dur - from - 0.8))
   const axis = axisDir(num(props, "tiltDeg"))
   const earthAt = (theta: number, r: number, spin: number): Globe => {
     const place = orbitDir(theta)
     return { ...project(place, view), r, cam: view.cam, sun: scaled(place, -1), axis, spin, night: 0.4 }
   }
-  const moving = earthAt(Math.PI * (1 + 2 * year), 58, 2 * t)
+  const moving = earthAt(Math.PI * (1 + 2 * year), 70, 2 * t)
   const passed = SOLSTICES.map((theta, i) => {
     const since = ((i + 2) % 4) / 4
-    return { globe: earthAt(theta, 40, i), on: sm((year - since + 0.02) / 0.06) }
+    return { globe: earthAt(theta, 56, i), on: sm((year - since + 0.02) / 0.06) }
   })
   const [ax, ay] = [dot(axis, view.cam.R), -dot(axis, view.cam.U)]
   const pole = over(year, 0.5, 0.7)
@@ -773,7 +784,7 @@ function Panorama({ props, from }: { props: SceneInput; from: number }) {
     <>
       <Svg>
         <OrbitPath view={view} />
-        <Sun id="tl" x={view.x} y={view.y} r={56} frame={frame} />
+        <Sun id="tl" x={view.x} y={view.y} r={88} frame={frame} />
         {passed.map(({ globe, on }, i) => {
           const far = { x: globe.x + 260 * ax, y: globe.y + 260 * ay }
           return <Line key={i} from={globe} to={far} color={SUN} width={2} dash="5 9" opacity={0.55 * on} />
@@ -808,6 +819,9 @@ function Polaris({ ax, text, opacity }: { ax: number; text: string; opacity: num
   )
 }
 
+/** How large the earth is while it travels from June to December. */
+const GLOBE = 124
+
 function Seasons(props: SceneInput) {
   const { frame } = props
   const { t, dur, start, end } = cues(props)
@@ -815,13 +829,13 @@ function Seasons(props: SceneInput) {
   const s1 = start(1, s0 + 3.2)
   // The earth has arrived when the voice tells what it is like there.
   const arrival = mix(s1, end(1, dur - 1.3), 0.75)
-  const view: OrbitView = { cam: lookFrom(26), x: 960, y: 430, k: 620 }
+  const view: OrbitView = { cam: lookFrom(22), x: 960, y: 420, k: 680 }
   const travel = inOut((t - s1 - 0.3) / Math.max(2, arrival - s1 - 0.3))
   const tilt = num(props, "tiltDeg")
   const earthAt = (theta: number, spin: number): Globe => {
     const place = orbitDir(theta)
     const turned = { sun: scaled(place, -1), axis: axisDir(tilt), spin, lines: tilt, night: 0.3 }
-    return { ...project(place, view), r: 84, cam: view.cam, ...turned }
+    return { ...project(place, view), r: GLOBE, cam: view.cam, ...turned }
   }
   const globe = earthAt(Math.PI * (1 + travel), 1.6 * t)
   const june = earthAt(Math.PI, 0)
@@ -830,10 +844,10 @@ function Seasons(props: SceneInput) {
   const winter = sm((travel - 0.93) / 0.06)
   const months = list(props, "months")
   const tags = [
-    { text: months[2], x: left.x, y: left.y - 160, color: WARM, size: 34, opacity: over(t, s0, s0 + 0.4) },
-    { text: months[1], x: far.x, y: far.y - 40, color: TEXT, size: 28, opacity: 0.9 * over(t, s1 + 0.2, s1 + 0.8) },
-    { text: months[3], x: near.x, y: near.y + 128, color: TEXT, size: 28, opacity: sm((travel - 0.4) / 0.1) },
-    { text: months[0], x: right.x, y: right.y - 160, color: COLD, size: 34, opacity: winter },
+    { text: months[2], x: left.x, y: left.y - 196, color: WARM, size: 44, opacity: over(t, s0, s0 + 0.4) },
+    { text: months[1], x: far.x, y: far.y - 40, color: TEXT, size: 32, opacity: 0.9 * over(t, s1 + 0.2, s1 + 0.8) },
+    { text: months[3], x: near.x, y: near.y + 168, color: TEXT, size: 32, opacity: sm((travel - 0.4) / 0.1) },
+    { text: months[0], x: right.x, y: right.y - 196, color: COLD, size: 44, opacity: winter },
   ]
   return (
     <Space input={props}>
@@ -841,7 +855,7 @@ function Seasons(props: SceneInput) {
       <Svg>
         <OrbitPath view={view} />
         <Sunlight from={view} to={globe} frame={frame} />
-        <Sun id="ss" x={view.x} y={view.y} r={68} frame={frame} />
+        <Sun id="ss" x={view.x} y={view.y} r={100} frame={frame} />
         {[right, far, left, near].map(({ x, y }) => (
           <circle key={`${x} ${y}`} cx={x} cy={y} r={7} fill={TEXT} opacity={0.5} />
         ))}
@@ -883,14 +897,14 @@ function Sunlight({ from, to, frame }: { from: Place; to: Place; frame: number }
   const at = (along: number, off: number) => ({ x: from.x + along * ux - off * uy, y: from.y + along * uy + off * ux })
   return (
     <g strokeDashoffset={-2 * frame}>
-      {[-38, 0, 38].map(off => (
+      {[-56, 0, 56].map(off => (
         <Line
           key={off}
-          from={at(90, off)}
-          to={at(length - 92, off)}
+          from={at(130, off)}
+          to={at(length - GLOBE - 8, off)}
           color="#ffd36b"
           dash="14 12"
-          opacity={length > 182 ? 0.55 : 0}
+          opacity={length > GLOBE + 138 ? 0.7 : 0}
         />
       ))}
     </g>
@@ -902,8 +916,8 @@ type StateProps = { at: Place; texts: readonly string[]; color: string; bg: stri
 function State({ at: { x, y }, texts, color, bg, opacity }: StateProps) {
   return (
     <g opacity={opacity}>
-      <Tag x={x} y={y + 150} text={texts[0]} size={32} bg={bg} border={color} />
-      <Tag x={x} y={y + 214} text={texts[1]} color={color} />
+      <Tag x={x} y={y + 200} text={texts[0]} size={40} bg={bg} border={color} />
+      <Tag x={x} y={y + 274} text={texts[1]} size={32} color={color} />
     </g>
   )
 }
