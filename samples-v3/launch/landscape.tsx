@@ -7,8 +7,8 @@ export function pictureSource(width: number, height: number, drawing: string): s
   const fades = `
     <linearGradient id="sides">${stops([0, "#000"], [0.08, "#fff"], [0.94, "#fff"], [1, "#000"])}</linearGradient>
     <linearGradient id="foot" x2="0" y2="1">${stops([0.78, "#fff"], [1, "#000"])}</linearGradient>
-    <mask id="by-sides"><rect width="${width}" height="${height}" fill="url(#sides)"/></mask>
-    <mask id="by-foot"><rect width="${width}" height="${height}" fill="url(#foot)"/></mask>`
+    <mask id="by-sides" maskUnits="userSpaceOnUse"><rect width="${width}" height="${height}" fill="url(#sides)"/></mask>
+    <mask id="by-foot" maskUnits="userSpaceOnUse"><rect width="${width}" height="${height}" fill="url(#foot)"/></mask>`
   const faded = `<g mask="url(#by-sides)"><g mask="url(#by-foot)">${drawing}</g></g>`
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${size} ${style}>${fades}${faded}</svg>`
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`

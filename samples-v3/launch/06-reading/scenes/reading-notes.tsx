@@ -30,7 +30,7 @@ export const meta = {
       ],
       help: "竖屏画面下方，每个阶段一张",
     },
-    questionMark: { label: "问题符号", type: "text", default: "？", help: "提问那一页的大字" },
+    questionMark: { label: "问题符号", type: "text", default: "?", help: "提问那一页的大字" },
     questionLabel: { label: "追问", type: "text", default: "我还想知道什么？", help: "提问那一页的下方" },
     clueLabels: {
       label: "线索名",

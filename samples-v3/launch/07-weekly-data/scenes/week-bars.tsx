@@ -1,4 +1,5 @@
-// One bar a day on one scale; with the second sentence the weekend stands out.
+// One bar a day on one scale, perhaps with a line to compare them with. With the second sentence the weekend stands out,
+// unless all days are alike.
 import { ease, type SceneInput, useScene } from "@quenlomir/scene"
 
 export const meta = {
@@ -9,23 +10,29 @@ export const meta = {
     caption: { label: "图表说明", type: "text", default: "虚构数据，按天统计访问次数", help: "标题下面的小字" },
     dayPrefix: { label: "星期前缀", type: "text", default: "周", help: "写在每个星期前面；写全称时留空" },
     weekendNote: { label: "周末说明", type: "text", default: "周末更高，仅作效果演示", help: "跟第二句旁白出现" },
+    level: { label: "参考线", type: "number", default: 0, min: 0, help: "高出或低于它的日子一眼可见；0 表示不画" },
+    levelNote: { label: "参考线说明", type: "text", default: "", help: "写在参考线上方" },
+    top: { label: "最高刻度", type: "number", default: 0, min: 0, help: "让两张图用同样的刻度；0 表示按最大的一天" },
   },
 }
 
 export default function WeekBars(input: SceneInput) {
-  const { width, theme, fonts, sentences, progress, params } = input
+  const { width, height, theme, fonts, sentences, progress, params } = input
   const { t, box, fadeOut } = useScene(input)
-  const textOf = (key: "caption" | "dayPrefix" | "weekendNote") => String(params[key] ?? meta.params[key].default)
+  const textOf = (key: "caption" | "dayPrefix" | "weekendNote" | "levelNote") =>
+    String(params[key] ?? meta.params[key].default)
   const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value.slice(0, 7) : [])
   const values = listOf(params.values).map(Number)
   const days = listOf(params.days).slice(0, values.length).map(String)
   const heading = String(params.heading ?? "")
 
-  const scale = Math.max(1, ...values.filter(Number.isFinite))
+  const [level, top] = [params.level, params.top].map(value => Number(value) || 0)
+  const scale = Math.max(1, level, top, ...values.filter(Number.isFinite))
   const plot = { top: box.top + 0.3 * box.height, height: 0.53 * box.height }
   const floor = plot.top + plot.height
   const gap = 0.026 * box.width
   const barWidth = (box.width - gap * (days.length + 1)) / Math.max(1, days.length)
+  const areAlike = values.every(value => value === values[0])
   const weekend = ease(progress(sentences[1]?.id ?? ""))
 
   return (
@@ -67,13 +74,31 @@ export default function WeekBars(input: SceneInput) {
       >
         {textOf("caption")}
       </div>
+      {level > 0 && (
+        <div
+          style={{
+            position: "absolute",
+            left: box.left,
+            bottom: height - floor + (plot.height * level) / scale,
+            width: box.width,
+            paddingBottom: 10,
+            borderBottom: `3px dashed ${theme.accent}`,
+            fontSize: 30,
+            fontWeight: 700,
+            color: theme.accent,
+            opacity: ease(t / 0.6),
+          }}
+        >
+          {textOf("levelNote")}
+        </div>
+      )}
       {days.map((day, i) => {
         const shown = ease(progress(sentences[0]?.id ?? "", 0.52 * i, 0.65))
-        const isWeekend = i > 4
+        const isWeekend = i > 4 && !areAlike
         const color = isWeekend
           ? `color-mix(in srgb, ${theme.accent} ${Math.round(40 + 60 * weekend)}%, ${theme.muted})`
           : theme.muted
-        const height = ((plot.height * Math.max(0, values[i])) / scale) * shown
+        const barHeight = ((plot.height * Math.max(0, values[i])) / scale) * shown
         const name = textOf("dayPrefix") + day
         return (
           <div
@@ -81,7 +106,7 @@ export default function WeekBars(input: SceneInput) {
             style={{
               position: "absolute",
               left: box.left + gap + i * (barWidth + gap),
-              top: floor - height,
+              top: floor - barHeight,
               width: barWidth,
               textAlign: "center",
               opacity: shown,
@@ -90,7 +115,7 @@ export default function WeekBars(input: SceneInput) {
             <div style={{ position: "absolute", top: -49, width: "100%", fontSize: 31, fontWeight: 800 }}>
               {values[i]}
             </div>
-            <div style={{ height, borderRadius: "13px 13px 0 0", background: color }} />
+            <div style={{ height: barHeight, borderRadius: "13px 13px 0 0", background: color }} />
             <div
               style={{
                 marginTop: 21,
