@@ -17,15 +17,22 @@ export function pageOf({ frame, fps, sentences }: SceneInput, size: number) {
   }
 }
 
-/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+/** Lines break after a clause, else between words, also in Chinese; punctuation and particles stay with the word before. */
 export function breakable(text: string) {
-  const words: string[] = []
-  for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
-    if (words.length && (!isWordLike || /^[的了着过地得们吗呢吧啊呀]$/.test(segment)))
-      words[words.length - 1] += segment
-    else words.push(segment)
-  }
-  return words.flatMap((word, i) => (i ? [<wbr key={i} />, word] : [word]))
+  return text.split(/(?<=[，；：,;:])/).map((clause, i) => {
+    const words: string[] = []
+    for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(clause.trim())) {
+      if (words.length && (!isWordLike || /^[的了着过地得们吗呢吧啊呀]$/.test(segment)))
+        words[words.length - 1] += segment
+      else words.push(segment)
+    }
+    return [
+      clause.startsWith(" ") && " ",
+      <span key={i} style={{ display: "inline-block" }}>
+        {words.flatMap((word, k) => (k ? [<wbr key={k} />, word] : [word]))}
+      </span>,
+    ]
+  })
 }
 
 export const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const

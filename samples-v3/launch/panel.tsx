@@ -17,7 +17,8 @@ type PageProps = {
 export function LessonPage({ input, color, eyebrow, headline, description, footer, panel, children }: PageProps) {
   const { theme, fonts } = input
   const { box, fadeOut } = useScene(input)
-  const left = Math.max(630, box.left + 0.39 * box.width)
+  const left = Math.max(630, box.left + 0.36 * box.width)
+  const [top, height] = [box.top + 8, box.height - 20]
   return (
     <div
       style={{
@@ -30,8 +31,19 @@ export function LessonPage({ input, color, eyebrow, headline, description, foote
         opacity: fadeOut(9),
       }}
     >
-      <div style={{ position: "absolute", left: box.left, top: box.top + 15, width: 560 }}>
-        <div style={{ fontSize: 23, fontWeight: 800, letterSpacing: "0.12em", color: theme.accent }}>{eyebrow}</div>
+      <div
+        style={{
+          position: "absolute",
+          left: box.left,
+          top,
+          width: 560,
+          height: height - 70,
+          display: "flex",
+          flexDirection: "column",
+          justifyContent: "center",
+        }}
+      >
+        <div style={{ fontSize: 30, fontWeight: 800, letterSpacing: "0.12em", color: theme.accent }}>{eyebrow}</div>
         <div
           style={{
             marginTop: 34,
@@ -45,18 +57,29 @@ export function LessonPage({ input, color, eyebrow, headline, description, foote
           {headline}
         </div>
         <div style={{ width: 86, height: 7, marginTop: 40, borderRadius: 4, background: theme.accent }} />
-        <div style={{ marginTop: 34, fontSize: 27, lineHeight: 1.5, color: theme.muted, textWrap: "balance" }}>
+        <div style={{ marginTop: 34, fontSize: 38, lineHeight: 1.45, color: theme.muted, textWrap: "balance" }}>
           {description}
         </div>
-        <div style={{ marginTop: 45, fontSize: 20, letterSpacing: "0.18em", color: theme.muted }}>{footer}</div>
+      </div>
+      <div
+        style={{
+          position: "absolute",
+          left: box.left,
+          top: top + height - 44,
+          fontSize: 28,
+          letterSpacing: "0.08em",
+          color: theme.muted,
+        }}
+      >
+        {footer}
       </div>
       <div
         style={{
           position: "absolute",
           left,
-          top: box.top + 8,
+          top,
           width: box.right - left,
-          height: box.height - 20,
+          height,
           overflow: "hidden",
           borderRadius: 35,
           background: panel.fill,

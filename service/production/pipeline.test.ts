@@ -151,8 +151,15 @@ test("a picture keeps its own sound until the next one compiles, and its report 
 
 test("a run for the storyboard alone only checks it", async () => {
   const { id } = await createWork()
+  // The work's own module has the name of a built-in template that knows no moon.
+  const stored = await json(id, "storyboard.json")
+  stored.scenes[0].component.params = { module: "typography-stage", props: { moon: 1 } }
+  await writeFile(join(jobPath(id), "storyboard.json"), JSON.stringify(stored))
+  const own = 'export const meta = { params: { moon: "Its place" } }\nexport default () => null'
+  await writeFile(join(jobPath(id), "scenes", "typography-stage.tsx"), own)
   const job = await produce(id, { ...quiet, fromStoryboard: true, storyboardOnly: true })
   assert.deepEqual([job.status, job.progress], ["storyboard", 100])
+  assert.ok(!job.importWarnings?.some(({ code }) => code === "PARAM_UNKNOWN"))
   assert.ok(!existsSync(join(jobPath(id), "project.json")))
   await rm(join(jobPath(id), "source.txt"))
   await assert.rejects(produce(id, compile), { code: "ENOENT" })

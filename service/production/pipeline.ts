@@ -25,6 +25,7 @@ import { recordTelemetry } from "../privacy/telemetry.ts"
 import { jobOutroStyle, outroRenderOptions } from "../render/export/outro-style.ts"
 import { writeTimelineIndex } from "../render/timeline/timeline-index.ts"
 import { prepareStoryboard, refreshedImportWarnings } from "../scenes/board/storyboard-check.ts"
+import { jobParamSpecs } from "../scenes/code/template-meta.ts"
 import { compileSceneCodeProject } from "../scenes/compile/project-compile.ts"
 import { beginJobVerification, scheduleJobVerification } from "../tasks/job-verification.ts"
 import { compilationRevision } from "../workspace/jobs/job-delivery.ts"
@@ -199,7 +200,8 @@ async function checkedStory(
   saved: SavedStory,
 ) {
   const { stored, source, sources } = saved
-  const { board, settings: implied, warnings } = prepareStoryboard(stored, source, settings)
+  const paramSpecs = await jobParamSpecs(jobDir, stored)
+  const { board, settings: implied, warnings } = prepareStoryboard(stored, source, settings, { paramSpecs })
   const importWarnings = refreshedImportWarnings(job.importWarnings ?? [], warnings)
   const isVoicedNext = settings.narration && !options.storyboardOnly
   await Promise.all([

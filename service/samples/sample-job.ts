@@ -11,6 +11,7 @@ import { importNarrationSeed } from "../narration/seeds/seed-import.ts"
 import type { CreationOptions } from "../production/works/create-job.ts"
 import { createImportedStoryboardJob } from "../production/works/storyboard-import.ts"
 import { sampleLanguages, seedIdFor } from "../scenes/catalog/sample-locale.ts"
+import { modulesIn } from "../scenes/code/template-meta.ts"
 import { failJob, type JobPatch, jobPath, patchJob } from "../workspace/jobs/job-store.ts"
 import { ownSourceText } from "./own-text.ts"
 import { copyTree } from "./sample-files.ts"
@@ -41,7 +42,9 @@ export async function createSampleJob(
   await adjust(storyboard, settings)
 
   const sourceText = (ownText ? ownSourceText(ownText) : content.sourceText) || undefined
-  const job = await createImportedStoryboardJob({ storyboard, sourceText, settings, narrationSeed, ...creation })
+  const sourceOf = content.codeDir ? modulesIn(content.codeDir) : undefined
+  const imported = { storyboard, sourceText, settings, narrationSeed, sourceOf, ...creation }
+  const job = await createImportedStoryboardJob(imported)
   await copyScenes(content, job.id)
   const isOneOfSeveral = item.kind === "sample" && sampleLanguages(item.entry).length > 1
   const patch: JobPatch = { ...notice, ...(isOneOfSeveral && { sampleLanguage: content.language }) }

@@ -11,6 +11,7 @@ import { installedVoice } from "../../narration/seeds/installed-voice.ts"
 import { recordHandoff } from "../../notes/focus.ts"
 import { prepareBoardWithSettings } from "../../production/works/storyboard-import.ts"
 import { validateStoryboardDetailed } from "../../scenes/board/storyboard-check.ts"
+import { boardParamSpecs } from "../../scenes/code/template-meta.ts"
 import { captureJobSource } from "../../workspace/jobs/job-source.ts"
 import { jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import { snapshotProject } from "../../workspace/versions/project-versions.ts"
@@ -105,8 +106,9 @@ async function check({ storyboard, sourceText = "", settings = {}, codeDir, jobI
     storyboard ?? (jobId === undefined ? noStoryboard() : await savedStoryboard((await checkedJob(jobId)).id))
   const resolved = await newWorkSettings(settings)
   const { board, settings: derivedSettings, notes } = prepareBoardWithSettings(given, sourceText, resolved)
-  const validation = validateStoryboardDetailed(board, sourceText, { ...resolved, ...derivedSettings })
-  const { warnings } = await sceneFiles(board, codeDir, jobId)
+  const { warnings, sources } = await sceneFiles(board, codeDir, jobId)
+  const paramSpecs = await boardParamSpecs(board, module => sources.get(module))
+  const validation = validateStoryboardDetailed(board, sourceText, { ...resolved, ...derivedSettings }, { paramSpecs })
   const all = [...validation.warnings, ...warnings, ...unknownSettings(settings)]
   return { ...validation, warnings: all, normalized: board, derivedSettings, notes }
 }

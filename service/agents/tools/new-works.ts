@@ -45,7 +45,11 @@ async function orFail(jobId: string, action: () => unknown): Promise<void> {
 
 /** The whole creating step: a request goes on record only for a work that has its scenes. */
 export async function createWithCode({ files, source, ...board }: BoardWithCode): Promise<string> {
-  const { id } = await createImportedStoryboardJob({ ...board, codeWarnings: files.warnings })
+  const { id } = await createImportedStoryboardJob({
+    ...board,
+    codeWarnings: files.warnings,
+    sourceOf: module => files.sources.get(module),
+  })
   await orFail(id, async () => {
     await files.copyTo(jobPath(id))
     if (source) await patchJob(id, source)

@@ -108,6 +108,7 @@ export async function importWorkbenchStoryboard(
       ...input,
       settings: { ...settings, ...(visualStyle && { visualStyle }) },
       codeWarnings: code.warnings,
+      sourceOf: module => code.sources.get(module),
     } as StoryboardImport)
     await orFail(job.id, () => code.copyTo(jobPath(job.id)))
     return job

@@ -136,6 +136,19 @@ test("the floors of the settings and the parameters of scene code are checked wi
   assert.throws(() => validateStoryboard(null), /^Error: 分镜格式不正确：data /)
 })
 
+test("the props of a work's own module are judged by what it declares, not by a template of its name", async () => {
+  const props = { moon: [1, 2], sun: 1 }
+  const verse = { id: "scene.code", params: { module: "typography-stage", props } }
+  const storyboard = board({ id: "classic.card", params: { role: "intro" } }, verse)
+  const sourceOf = () => 'export const meta = { params: { moon: "Its place" } }'
+  const { importWarnings }: any = await createImportedStoryboardJob({ storyboard, sourceOf }, outside)
+  const unknown = importWarnings.filter(({ code }: any) => code === "PARAM_UNKNOWN")
+  assert.deepEqual(
+    unknown.map(({ path }: any) => path),
+    ["component.params.props.sun"],
+  )
+})
+
 test("warnings about imported sources outlive a new check, once", () => {
   const source = { code: "CODE_X", sceneId: "a", path: "", module: "m", message: "" }
   const current = { ...source, hint: "again" }

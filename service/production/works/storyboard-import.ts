@@ -14,7 +14,12 @@ import { workspaceDir } from "../../base/disk/paths.ts"
 import { asDocument } from "../../base/processes/unfinished.ts"
 import { installedVoice } from "../../narration/seeds/installed-voice.ts"
 import { inferStyle, migrateStoryboard } from "../../scenes/board/registry.ts"
-import { type PreparedStoryboard, prepareStoryboard } from "../../scenes/board/storyboard-check.ts"
+import {
+  type BoardDeclarations,
+  type PreparedStoryboard,
+  prepareStoryboard,
+} from "../../scenes/board/storyboard-check.ts"
+import { boardParamSpecs, type ModuleSource } from "../../scenes/code/template-meta.ts"
 import { patchJob } from "../../workspace/jobs/job-store.ts"
 import { untilWhole } from "../../workspace/jobs/unfinished-work.ts"
 import { getMusicLibrary, resolveMusicSelection } from "../../workspace/settings/music-choice.ts"
@@ -29,6 +34,8 @@ export type StoryboardImport = {
   settings?: Fields
   /** What was found in the scene code that comes with the storyboard. */
   codeWarnings?: readonly ReportWarning[]
+  /** Reads the modules that will be the work's own: their declarations judge its props. */
+  sourceOf?: ModuleSource
   narrationSeed?: Fields
 } & Pick<CreationOptions, "hidden" | "rotateOutro">
 
@@ -41,14 +48,24 @@ export async function createImportedStoryboardJob(
   input: StoryboardImport,
   deps: Partial<CreationSteps> = {},
 ): Promise<JobRecord> {
-  const { storyboard, sourceText, settings = {}, codeWarnings = [], hidden, rotateOutro, narrationSeed } = input
+  const {
+    storyboard,
+    sourceText,
+    settings = {},
+    codeWarnings = [],
+    hidden,
+    rotateOutro,
+    narrationSeed,
+    sourceOf = () => undefined,
+  } = input
   if (sourceText !== undefined && typeof sourceText !== "string") {
     throw failure("SOURCE_TEXT_INVALID", { path: "sourceText", status: 400 })
   }
   if (!isRecord(settings)) throw failure("SETTINGS_INVALID", { path: "settings", status: 400 })
 
   const base = validateSettings((await resolveTemplateSettings(await getSettings(), settings)).settings)
-  const prepared = prepareBoardWithSettings(storyboard, sourceText, base)
+  const declarations = { paramSpecs: await boardParamSpecs(storyboard, sourceOf) }
+  const prepared = prepareBoardWithSettings(storyboard, sourceText, base, declarations)
   const voice = narrationSeed ? undefined : await installedVoice(prepared.board, settings)
   const resolved = validateSettings({ ...base, ...prepared.settings, ...voice?.settings })
   await checkSettingsPaths(resolved)
@@ -75,12 +92,17 @@ const quotesOf = (board: Fields) =>
   [QUOTES_ONLY, ...listOf(board.scenes).map(scene => fieldsOf(scene).sourceQuote ?? "")].join("\n\n")
 
 /** The settings of the result are those that the board implies. Its own style wins over the one that is set. */
-export function prepareBoardWithSettings(input: unknown, source = "", settings: Fields = {}): PreparedStoryboard {
+export function prepareBoardWithSettings(
+  input: unknown,
+  source = "",
+  settings: Fields = {},
+  declarations?: BoardDeclarations,
+): PreparedStoryboard {
   const migrated = migrateStoryboard(input, settings)
   const { board, notes } = migrated
   const style = Array.isArray(board?.scenes) ? inferStyle(board) : null
   const implied = { ...migrated.settings, ...(style && style !== settings.visualStyle && { visualStyle: style }) }
-  const { warnings } = prepareStoryboard(board, source, { ...settings, ...implied })
+  const { warnings } = prepareStoryboard(board, source, { ...settings, ...implied }, declarations)
   return { board, settings: implied, warnings, notes }
 }
 

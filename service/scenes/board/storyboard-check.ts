@@ -14,6 +14,9 @@ export { storyboardSchema, visualKinds } from "../../../contracts/board/storyboa
 
 type Settings = Record<string, any>
 
+/** What the modules that come with the board declare; without it, the built-in templates count. */
+export type BoardDeclarations = { paramSpecs?: Record<string, unknown> }
+
 export type PreparedStoryboard = {
   board: any
   /** Only what the board itself implies. */
@@ -26,7 +29,7 @@ export function validateStoryboardDetailed(
   board: unknown,
   source = "",
   settings: Settings = {},
-  { paramSpecs }: { paramSpecs?: Record<string, unknown> } = {},
+  { paramSpecs = templateParamSpecs() }: BoardDeclarations = {},
 ): StoryboardValidation {
   const result = validateContract(board, source, settings)
   const floorErrors = resolveStyleFloors({}, settings).diagnostics.map(({ path, code, message, hint }) => ({
@@ -40,7 +43,7 @@ export function validateStoryboardDetailed(
     ...result,
     ok: result.ok && !floorErrors.length,
     errors: [...floorErrors, ...result.errors],
-    warnings: [...result.warnings, ...sceneParamWarnings(board, paramSpecs ?? templateParamSpecs())],
+    warnings: [...result.warnings, ...sceneParamWarnings(board, paramSpecs)],
   }
 }
 
@@ -49,8 +52,13 @@ export function validateStoryboard<Board>(board: Board, source = "", settings: S
   return board
 }
 
-function checked(board: unknown, source: string, settings: Settings): StoryboardValidation {
-  const result = validateStoryboardDetailed(board, source, settings)
+function checked(
+  board: unknown,
+  source: string,
+  settings: Settings,
+  declarations?: BoardDeclarations,
+): StoryboardValidation {
+  const result = validateStoryboardDetailed(board, source, settings, declarations)
   if (result.ok) return result
   const { errors, warnings } = result
   const message = errors.map(error =>
@@ -60,9 +68,14 @@ function checked(board: unknown, source: string, settings: Settings): Storyboard
 }
 
 /** Brings a storyboard of any form to the current contract and checks it. */
-export function prepareStoryboard(input: unknown, source = "", settings: Settings = {}): PreparedStoryboard {
+export function prepareStoryboard(
+  input: unknown,
+  source = "",
+  settings: Settings = {},
+  declarations?: BoardDeclarations,
+): PreparedStoryboard {
   const { board, settings: derived, notes } = migrateStoryboard(input, settings)
-  const { warnings } = checked(board, source, { ...settings, ...derived })
+  const { warnings } = checked(board, source, { ...settings, ...derived }, declarations)
   return { board, settings: derived, warnings, notes }
 }
 

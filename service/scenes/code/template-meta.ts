@@ -121,8 +121,19 @@ export function templateParamSpecs(): Record<string, ParamSpecs> {
   return installed.specs
 }
 
-/** The declarations for a work's storyboard, by component id and by module; a work's own module wins over a template. */
-export async function jobParamSpecs(jobFolder: string, board: unknown): Promise<Record<string, ParamSpecs>> {
+/** The source of a module that comes with a storyboard. */
+export type ModuleSource = (module: string) => string | undefined | Promise<string | undefined>
+
+export const jobParamSpecs = (jobFolder: string, board: unknown) =>
+  boardParamSpecs(board, modulesIn(join(jobFolder, "scenes")))
+
+export const modulesIn =
+  (folder: string): ModuleSource =>
+  module =>
+    readFile(join(folder, `${module}.tsx`), "utf8").catch(() => undefined)
+
+/** The declarations for a storyboard, by component id and by module; its own module wins over a template. */
+export async function boardParamSpecs(board: unknown, sourceOf: ModuleSource): Promise<Record<string, ParamSpecs>> {
   const templates = templateParamSpecs()
   const scenes = scenesOf(board)
   const components = new Set(scenes.map(scene => (isRecord(scene.component) ? scene.component.id : undefined)))
@@ -132,7 +143,7 @@ export async function jobParamSpecs(jobFolder: string, board: unknown): Promise<
   const modules = [...named].filter(
     (name): name is string => typeof name === "string" && SCENE_CODE_MODULE_PATTERN.test(name),
   )
-  const declared = await declaredParams(modules.map(module => join(jobFolder, "scenes", `${module}.tsx`)))
+  const declared = await declaredParams(await Promise.all(modules.map(sourceOf)))
   const specs = modules.map((module, i) => [module, declared[i] ?? own(templates, module)])
   return Object.fromEntries([...builtIn, ...specs.filter(([, found]) => found)])
 }
@@ -142,8 +153,8 @@ const declarations = new Map<string, ParamSpecs | undefined>()
 const MOST_DECLARATIONS = 500
 
 /** A module that is missing, or whose `meta` is more than literals, declares nothing. */
-async function declaredParams(files: string[]): Promise<(ParamSpecs | undefined)[]> {
-  const sources = await Promise.all(files.map(file => readFile(file, "utf8").catch(() => "")))
+async function declaredParams(found: (string | undefined)[]): Promise<(ParamSpecs | undefined)[]> {
+  const sources = found.map(source => source ?? "")
   const keys = sources.map(source => sha256(source))
   if (declarations.size > MOST_DECLARATIONS) declarations.clear()
   await prepareToParse(sources.filter((source, i) => !declarations.has(keys[i]) && source.includes("meta")))

@@ -11,7 +11,10 @@ export const meta = {
       default: "小小的纸船，等着一阵温柔的风。",
       help: "只在这一幕没有旁白时显示",
     },
-    way: "这一幕里纸船走过的一段 [起, 止]；1 在石头旁边，-0.8 在水面左端",
+    way: "这一幕里纸船漂过的一段 [起 x, 止 x]，画面宽 1920，石头在 1560；不写就只画一幅小图",
+    sun: "太阳的位置 [x, y]，画面高 1080",
+    stoneSpeaks: "石头在第几句说话",
+    lookBack: "从第几句起，画面拉远，看见来时的路",
   },
 }
 
@@ -36,7 +39,7 @@ export default function StoryIllustration(input: SceneInput) {
   )
   const fontSize = Math.max(26, fits)
   const told = sentences.length ? (active + 1) / sentences.length : 0.34
-  const [from, to] = Array.isArray(params.way) ? params.way.map(Number) : [0, 1]
+  const way = Array.isArray(params.way) ? params.way.map(Number) : null
 
   return (
     <div
@@ -50,13 +53,19 @@ export default function StoryIllustration(input: SceneInput) {
         opacity: clamp((durationInFrames - frame) / 10),
       }}
     >
-      <div style={{ position: "absolute", ...art, overflow: "hidden", borderRadius: 30 }}>
-        {picture ? (
-          <Media asset={picture} frame={frame} />
-        ) : (
-          <PaperBoat way={from + (to - from) * told} seconds={frame / Math.max(1, fps)} theme={theme} />
-        )}
-      </div>
+      {way && !picture ? (
+        <div style={{ position: "absolute", inset: 0 }}>
+          <River input={input} way={way} active={active} />
+        </div>
+      ) : (
+        <div style={{ position: "absolute", ...art, overflow: "hidden", borderRadius: 30 }}>
+          {picture ? (
+            <Media asset={picture} frame={frame} />
+          ) : (
+            <PaperBoat told={told} seconds={frame / Math.max(1, fps)} theme={theme} />
+          )}
+        </div>
+      )}
       <div
         style={{
           ...WRAP,
@@ -69,7 +78,7 @@ export default function StoryIllustration(input: SceneInput) {
       >
         <div
           style={{
-            fontSize: Math.max(17, 0.42 * titleSize),
+            fontSize: Math.max(28, 0.42 * titleSize),
             fontWeight: 700,
             letterSpacing: "0.18em",
             color: theme.accent,
@@ -103,7 +112,9 @@ export default function StoryIllustration(input: SceneInput) {
             )
           })}
         </div>
-        <div style={{ position: "absolute", right: 8, bottom: 4, fontSize: 18, color: theme.muted }}>{counter}</div>
+        <div style={{ position: "absolute", right: 8, bottom: 4, fontSize: 28, color: theme.muted }}>
+          {!way && counter}
+        </div>
       </div>
     </div>
   )
@@ -122,10 +133,10 @@ function boxesOf({ left, top, right, bottom }: SceneInput["layout"]["content"], 
   return { art, body: { left: left + 4, top: under + 14, width: width - 8, height: bottom - under - 18 } }
 }
 
-type PaperBoatProps = { way: number; seconds: number; theme: SceneInput["theme"] }
+type PaperBoatProps = { told: number; seconds: number; theme: SceneInput["theme"] }
 
-function PaperBoat({ way, seconds, theme }: PaperBoatProps) {
-  const { background, accent, text, muted } = theme
+function PaperBoat({ told, seconds, theme }: PaperBoatProps) {
+  const { accent, muted } = theme
   return (
     <svg viewBox="0 0 800 620" fill="none" aria-label="水面上的纸船" style={{ width: "100%", height: "100%" }}>
       <circle cx={622} cy={138} r={62} fill={accent} opacity={0.14} />
@@ -140,13 +151,141 @@ function PaperBoat({ way, seconds, theme }: PaperBoatProps) {
         />
       ))}
       <ellipse cx={590} cy={385} rx={66} ry={36} fill={muted} opacity={0.65} />
-      <g transform={`translate(${110 + 80 * way} ${230 + 5 * Math.sin(1.8 * seconds)})`}>
-        <path d="M30 100L150 10L160 100Z" fill={text} opacity={0.9} />
-        <path d="M160 100L150 10L270 100Z" fill={accent} />
-        <path d="M0 100H300L245 160H55Z" fill={text} opacity={0.82} />
-        <path d="M0 100L150 135L300 100M150 135V10" stroke={background} strokeWidth={5} />
+      <g transform={`translate(${110 + 80 * told} ${230 + 5 * Math.sin(1.8 * seconds)})`}>
+        <Folded theme={theme} />
       </g>
     </svg>
+  )
+}
+
+/** 300 by 160. */
+function Folded({ theme: { background, accent, text } }: { theme: SceneInput["theme"] }) {
+  return (
+    <>
+      <path d="M30 100L150 10L160 100Z" fill={text} opacity={0.9} />
+      <path d="M160 100L150 10L270 100Z" fill={accent} />
+      <path d="M0 100H300L245 160H55Z" fill={text} opacity={0.82} />
+      <path d="M0 100L150 135L300 100M150 135V10" stroke={background} strokeWidth={5} />
+    </>
+  )
+}
+
+const WATER = 800
+const STONE = 1560
+
+type RiverProps = { input: SceneInput; way: number[]; active: number }
+
+/** The whole river. The boat drifts on with every frame; at last the view opens on the way that it has come. */
+function River({ input, way, active }: RiverProps) {
+  const { frame, fps, durationInFrames, theme, sentences, params, progress } = input
+  const { background, accent, text, muted } = theme
+  const seconds = frame / Math.max(1, fps)
+  const mixed = (color: string, percent: number) => `color-mix(in srgb, ${color} ${percent}%, ${background})`
+  const since = (sentence: unknown, length: number) => {
+    const x = sentence ? clamp(progress(sentences[Number(sentence) - 1]?.id ?? "", 0, length)) : 0
+    return x * x * (3 - 2 * x)
+  }
+  const x = way[0] + (way[1] - way[0]) * clamp(frame / Math.max(1, durationInFrames))
+  const opened = since(params.lookBack, 3.5)
+  const scale = 1 - 0.62 * opened
+  const awake = since(params.stoneSpeaks, 0.5)
+  const [sunX, sunY] = Array.isArray(params.sun) ? params.sun.map(Number) : [1500, 300]
+  const speaks = awake > 0 && active === Number(params.stoneSpeaks) - 1
+
+  return (
+    <svg
+      viewBox="0 0 1920 1080"
+      preserveAspectRatio="xMaxYMax slice"
+      width="100%"
+      height="100%"
+      fill="none"
+      strokeLinecap="round"
+      aria-label="河上的纸船和石头"
+    >
+      <circle cx={sunX} cy={sunY} r={170} fill={accent} opacity={0.1} />
+      <circle cx={sunX} cy={sunY} r={92} fill={accent} opacity={0.75} />
+      <path d="M0 700Q300 610 640 690T1240 660T1920 640V810H0Z" fill={mixed(muted, 20)} />
+      <rect y={WATER - 2} width={1920} height={1080} fill={mixed(muted, 18)} />
+      {Array.from({ length: 8 }, (_, i) => {
+        const half = 96 - 9 * i + 9 * Math.sin(1.6 * seconds + 1.4 * i)
+        const line = `M${sunX - half} ${WATER + 24 + 27 * i}H${sunX + half}`
+        return <path key={i} d={line} stroke={accent} strokeWidth={9} opacity={0.5 - 0.05 * i} />
+      })}
+      <g transform={`translate(1800 ${WATER}) scale(${scale}) translate(-1800 ${-WATER})`}>
+        <path
+          d={`M-3300 ${WATER}V760Q-2600 730 -1900 764T-500 756T900 762T2000 752V${WATER}Z`}
+          fill={mixed(muted, 34)}
+        />
+        {[-2280, -1960, -1500, -1180, -700, -420, -60, 420, 800, 1190, 1750].map((tree, i) => (
+          <g key={tree} transform={`translate(${tree} 762) scale(${0.8 + 0.2 * (i % 3)})`}>
+            <path d="M0 0V-60" stroke={mixed(muted, 22)} strokeWidth={12} />
+            <ellipse cy={-92} rx={38} ry={52} fill={mixed(muted, 44)} />
+          </g>
+        ))}
+        <g transform="translate(-2700 0)">
+          <path d="M-90 764V640H90V764Z" fill={mixed(text, 62)} />
+          <path d="M-120 646L0 548L120 646Z" fill={accent} />
+          <path d="M-24 764V694H24V764Z" fill={background} />
+          <path
+            d={`M110 ${WATER - 22}H330M150 ${WATER - 22}v60M290 ${WATER - 22}v60`}
+            stroke={mixed(text, 62)}
+            strokeWidth={16}
+          />
+        </g>
+        <path
+          d={`M-2330 ${WATER + 46}H${x - 30}`}
+          stroke={text}
+          strokeWidth={16}
+          strokeDasharray="1 62"
+          opacity={0.9 * opened}
+        />
+        <Stone
+          awake={awake}
+          speaks={speaks}
+          seconds={seconds}
+          colors={[mixed(muted, 78), mixed(muted, 52), background]}
+        />
+        <g
+          transform={`translate(${x} ${WATER - 118 + 6 * Math.sin(1.8 * seconds)}) rotate(${2 * Math.sin(1.3 * seconds)} 150 130)`}
+        >
+          <Folded theme={theme} />
+        </g>
+      </g>
+      {Array.from({ length: 12 }, (_, i) => (
+        <path
+          key={i}
+          d={`M${((467 * i + 30 * seconds) % 2200) - 240} ${WATER + 62 + 19 * i}q60 -13 120 0t120 0`}
+          stroke={accent}
+          strokeWidth={4}
+          opacity={0.38}
+        />
+      ))}
+    </svg>
+  )
+}
+
+type StoneProps = {
+  awake: number
+  speaks: boolean
+  seconds: number
+  colors: [light: string, dark: string, ink: string]
+}
+
+/** It sleeps until it has something to say. */
+function Stone({ awake, speaks, seconds, colors: [light, dark, ink] }: StoneProps) {
+  const mouth = speaks ? 7 + 5 * Math.sin(11 * seconds) : 2
+  return (
+    <g transform={`translate(${STONE} ${WATER + 30})`}>
+      <path d="M-150 0C-160 -70 -112 -140 -30 -152C60 -164 140 -104 150 0Q0 26 -150 0Z" fill={light} />
+      <path d="M40 -151C100 -134 144 -84 150 0Q70 14 10 13C84 -20 90 -96 40 -151Z" fill={dark} />
+      {[-78, -8].map(eye => (
+        <g key={eye}>
+          <path d={`M${eye - 15} -72q15 12 30 0`} stroke={ink} strokeWidth={6} opacity={1 - awake} />
+          <circle cx={eye} cy={-74} r={10} fill={ink} opacity={awake} />
+        </g>
+      ))}
+      <ellipse cx={-43} cy={-38} rx={13} ry={mouth} fill={ink} />
+    </g>
   )
 }
 
@@ -167,15 +306,22 @@ function pageOf({ frame, fps, sentences }: SceneInput, size: number) {
   }
 }
 
-/** Lines break between words, also in Chinese; punctuation and particles stay with the word before them. */
+/** Lines break after a clause, else between words, also in Chinese; punctuation and particles stay with the word before. */
 function breakable(text: string) {
-  const words: string[] = []
-  for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(text)) {
-    if (words.length && (!isWordLike || /^[的了着过地得们吗呢吧啊呀]$/.test(segment)))
-      words[words.length - 1] += segment
-    else words.push(segment)
-  }
-  return words.flatMap((word, i) => (i ? [<wbr key={i} />, word] : [word]))
+  return text.split(/(?<=[，；：,;:])/).map((clause, i) => {
+    const words: string[] = []
+    for (const { segment, isWordLike } of new Intl.Segmenter("zh", { granularity: "word" }).segment(clause.trim())) {
+      if (words.length && (!isWordLike || /^[的了着过地得们吗呢吧啊呀]$/.test(segment)))
+        words[words.length - 1] += segment
+      else words.push(segment)
+    }
+    return [
+      clause.startsWith(" ") && " ",
+      <span key={i} style={{ display: "inline-block" }}>
+        {words.flatMap((word, k) => (k ? [<wbr key={k} />, word] : [word]))}
+      </span>,
+    ]
+  })
 }
 
 const WRAP = { wordBreak: "keep-all", overflowWrap: "anywhere", textWrap: "balance" } as const

@@ -2,6 +2,7 @@
 import {
   assets,
   ease,
+  Icon,
   Media,
   OrbitHalo,
   ParticleGlyph,
@@ -26,6 +27,7 @@ export const meta = {
         { key: "detail", label: "说明", type: "text" },
         { key: "condition", label: "条件", type: "text" },
         { key: "glyph", label: "粒子字形", type: "text" },
+        { key: "icon", label: "图标", type: "text" },
       ],
     },
     words: {
@@ -161,11 +163,12 @@ type Plan = Size & {
 }
 
 function nodeOf(value: unknown) {
-  const { label, detail, condition, glyph } = recordOf(value)
+  const { label, detail, condition, glyph, icon } = recordOf(value)
   return {
     label: textOf(label),
     detail: textOf(detail),
     condition: textOf(condition),
+    icon: textOf(icon),
     glyph: particleGlyphs.find(name => name === glyph) as ParticleGlyphName | undefined,
   }
 }
@@ -181,7 +184,7 @@ function arrange({ aspect }: SceneInput, mode: string, nodes: Node[], graph: Siz
   const gate = isDown ? { width: 0.78, height: 0.23, cap: 0.3 } : { width: 0.27, height: 0.29, cap: 0.9 }
   const { width, height, cap } = mode === "branch" ? branches : mode === "gate" ? gate : chain
 
-  const hasBand = nodes.some(({ glyph, picture }) => glyph || picture)
+  const hasBand = nodes.some(({ glyph, icon, picture }) => glyph || icon || picture)
   const base = mode === "branch" && aspect === "portrait" ? 0.23 : height
   const cardHeight = Math.min(cap, base * (hasBand ? 1.5 : 1)) * graph.height
   const forks = isDown ? FORKS.down : FORKS.across
@@ -262,7 +265,7 @@ function Card({ input, node, map, unit, isLit, condition, status }: CardProps) {
   const { width, height, padding, band } = map
   const inner = Math.max(1, width - 2 * padding)
   const conditionSize = Math.min(28 * unit, 0.18 * height, inner / Math.max(1, emsOf(condition)))
-  const detailSize = Math.min(25 * unit, 0.15 * height, inner / Math.max(1, emsOf(node.detail)))
+  const detailSize = Math.min(28 * unit, 0.15 * height, inner / Math.max(1, emsOf(node.detail)))
   const statusSize = Math.min(19 * unit, 0.12 * height)
   const reserved =
     2 * padding +
@@ -293,7 +296,13 @@ function Card({ input, node, map, unit, isLit, condition, status }: CardProps) {
     >
       {band > 0 && (
         <div style={{ flex: "none", width: "100%", height: band, paddingBottom: node.picture ? 6 * unit : 0 }}>
-          <Media asset={node.picture} frame={input.frame} />
+          {node.icon && !node.picture ? (
+            <div style={{ display: "flex", justifyContent: "center" }}>
+              <Icon name={node.icon} size={0.88 * band} color={isLit ? accent : muted} />
+            </div>
+          ) : (
+            <Media asset={node.picture} frame={input.frame} />
+          )}
         </div>
       )}
       {condition && (

@@ -66,12 +66,15 @@ export const meta = {
 
 type Named = { title?: string; description?: string; name?: string; address?: string }
 
+const LOWER: Record<string, number> = { roles: 60, networks: 40, process: 80, summary: 70 }
+
 /** Everything that a picture is drawn with. */
 function stageOf(input: SceneInput) {
   const { theme, width, params } = input
   const { t, box, sentence, reveal } = useScene(input)
   const light = params.mode === "roles"
-  const top = box.top + 185
+  // Low drawings hang in the middle of the free field, not under the title.
+  const top = box.top + 185 + (LOWER[String(params.mode)] ?? 0)
   const floor = box.bottom - 30
   return {
     input,
@@ -141,8 +144,8 @@ export default function WalletStage(input: SceneInput) {
       }}
     >
       <div style={{ position: "absolute", left: box.left, top: box.top, opacity: ease(stage.t / 0.65) }}>
-        <div style={{ fontSize: 20, letterSpacing: 5, color: colors.accent }}>{text("lessonLabel") + number}</div>
-        <div style={{ marginTop: 22, fontSize: 64, fontWeight: 800, lineHeight: 1.2, letterSpacing: -2 }}>
+        <div style={{ fontSize: 28, letterSpacing: 5, color: colors.accent }}>{text("lessonLabel") + number}</div>
+        <div style={{ marginTop: 14, fontSize: 64, fontWeight: 800, lineHeight: 1.2, letterSpacing: -2 }}>
           {text("title")}
         </div>
         <div style={{ width: 96, height: 5, marginTop: 25, background: colors.accent }} />
@@ -153,11 +156,11 @@ export default function WalletStage(input: SceneInput) {
           position: "absolute",
           left: box.left,
           right: input.width - box.right,
-          bottom: 27,
+          bottom: 20,
           display: "flex",
           alignItems: "center",
           gap: 20,
-          fontSize: 16,
+          fontSize: 28,
           color: colors.footer,
         }}
       >
@@ -194,7 +197,7 @@ function Drawing({ children }: { children: ReactNode }) {
 
 type CaptionProps = { x: number; y: number; text?: string; size?: number; color: string; width: number }
 
-const Caption = ({ size = 30, ...rest }: CaptionProps) => <Label {...rest} size={size} weight={650} anchor="middle" />
+const Caption = ({ size = 36, ...rest }: CaptionProps) => <Label {...rest} size={size} weight={650} anchor="middle" />
 
 function Wallet({ input, t, width, top, floor, bodyHeight, shown, text, colors }: Stage) {
   const y = top + 0.32 * bodyHeight
@@ -262,8 +265,8 @@ function Roles({ input, width, top, floor, shown, named, colors }: Stage) {
   const left = 0.17 * width
   const names = (i: number, x: number, color: string) => (
     <>
-      <Caption x={x} y={top + 350} text={named("roleLabels", i).title} size={52} color={color} width={700} />
-      <Caption x={x} y={top + 402} text={named("roleLabels", i).description} color={colors.ink} width={760} />
+      <Caption x={x} y={top + 362} text={named("roleLabels", i).title} size={52} color={color} width={700} />
+      <Caption x={x} y={top + 420} text={named("roleLabels", i).description} color={colors.ink} width={760} />
     </>
   )
   return (
@@ -334,7 +337,7 @@ function Networks({ input, t, width, box, top, floor, startOf, shown, text, name
         )
       })}
       <g opacity={shown(2)}>
-        <Caption x={width / 2} y={floor} text={text("networkNote")} size={28} color={input.theme.muted} width={1200} />
+        <Caption x={width / 2} y={floor} text={text("networkNote")} size={34} color={input.theme.muted} width={1200} />
       </g>
     </Drawing>
   )
@@ -370,7 +373,7 @@ function Steps({ width, top, shown, text, texts, colors }: Stage) {
               />
               <Caption x={x} y={top + 325} text={label} size={38} color={colors.ink} width={500} />
               {i === 2 && (
-                <Caption x={x} y={top + 382} text={text("updateLabel")} size={28} color={colors.second} width={500} />
+                <Caption x={x} y={top + 382} text={text("updateLabel")} size={34} color={colors.second} width={500} />
               )}
             </g>
           </g>

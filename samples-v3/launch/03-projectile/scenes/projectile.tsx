@@ -109,14 +109,14 @@ export default function Projectile(input: SceneInput) {
       <>
         {FLIGHTS.map(({ angle, color }, i) => {
           const radians = (angle * Math.PI) / 180
-          const tip = { x: ORIGIN.x + 185 * Math.cos(radians), y: ORIGIN.y - 185 * Math.sin(radians) }
+          const tip = { x: ORIGIN.x + 400 * Math.cos(radians), y: ORIGIN.y - 400 * Math.sin(radians) }
           return (
             <g key={angle} opacity={i ? b : a}>
               <path d={`M${ORIGIN.x} ${ORIGIN.y}L${tip.x} ${tip.y}`} stroke={color} strokeWidth={13} />
               <circle cx={tip.x} cy={tip.y} r={15} fill={color} />
               <Label
-                x={330 + 205 * i}
-                y={130 + 75 * i}
+                x={tip.x + 36}
+                y={tip.y + 14}
                 text={angleLabels[i]}
                 size={66}
                 width={200}
@@ -127,7 +127,7 @@ export default function Projectile(input: SceneInput) {
           )
         })}
         <g opacity={b}>
-          <Label x={770} y={480} text={text("variableNote")} size={31} width={310} color={theme.text} />
+          <Label x={610} y={505} text={text("variableNote")} size={44} width={440} color={theme.text} />
         </g>
       </>
     ),
@@ -135,7 +135,7 @@ export default function Projectile(input: SceneInput) {
       (paramOf(params, "conditions") as { label?: string; value?: string }[]).map(({ label, value }, i) => (
         <g key={i} opacity={i < 2 ? a : b} transform={`translate(${i % 2 ? 620 : 170} ${i < 2 ? 178 : 365})`}>
           <rect width={340} height={132} rx={22} fill={CARD} stroke={theme.accent} strokeWidth={2} />
-          <Label x={22} y={42} text={label} size={25} width={296} weight={400} color={theme.muted} />
+          <Label x={22} y={42} text={label} size={28} width={296} weight={400} color={theme.muted} />
           <Label x={22} y={93} text={value} size={43} width={296} weight={850} color={theme.text} />
         </g>
       )),
@@ -147,9 +147,15 @@ export default function Projectile(input: SceneInput) {
           <FlightPaths time={time} />
           <g opacity={b}>
             <Label x={650} y={118} text={text("landingLabel")} size={32} width={430} color={theme.text} />
+            <path
+              d={`M${flight(30).point(9).x} 138V${ORIGIN.y - 32}`}
+              stroke={theme.text}
+              strokeWidth={3}
+              strokeDasharray="8 10"
+            />
             <circle cx={flight(30).point(9).x} cy={ORIGIN.y} r={16} fill="#f3f7f9" />
           </g>
-          <Label x={680} y={648} text={text("clockNote")} size={21} width={400} weight={400} color={theme.muted} />
+          <Label x={650} y={668} text={text("clockNote")} size={28} width={430} weight={400} color={theme.muted} />
         </>
       )
     },
@@ -160,14 +166,14 @@ export default function Projectile(input: SceneInput) {
           <g opacity={a}>
             <FlightPaths time={0} full angleLabels={angleLabels} />
             <path d={`M${paired} 520V590`} stroke={theme.text} strokeWidth={3} strokeDasharray="8 8" />
-            <Pill x={655} y={130} width={310} height={62} fill="#29485a" baseline={43}>
-              {{ text: text("pairedRangeLabel"), size: 30, color: theme.text }}
+            <Pill x={610} y={118} width={445} height={72} fill="#29485a" baseline={48}>
+              {{ text: text("pairedRangeLabel"), size: 36, color: theme.text }}
             </Pill>
           </g>
           <g opacity={b}>
             <path d={`M${farthest} 490V590`} stroke={FLIGHTS[1].color} strokeWidth={4} strokeDasharray="8 8" />
-            <Pill x={846} y={224} width={208} height={62} fill={FLIGHTS[1].color} baseline={44}>
-              {{ text: text("maximumRangeLabel"), size: 32, color: NIGHT }}
+            <Pill x={801} y={212} width={254} height={72} fill={FLIGHTS[1].color} baseline={49}>
+              {{ text: text("maximumRangeLabel"), size: 38, color: NIGHT }}
             </Pill>
           </g>
         </>
@@ -202,7 +208,7 @@ export default function Projectile(input: SceneInput) {
           />
         </g>
         <g opacity={b}>
-          <Pill x={285} y={486} width={535} height={81} fill={FLIGHTS[1].color} baseline={55}>
+          <Pill x={285} y={482} width={535} height={70} fill={FLIGHTS[1].color} baseline={49}>
             {{ text: text("maximumFormula"), size: 39, color: NIGHT }}
           </Pill>
         </g>
@@ -267,7 +273,7 @@ function Axes({ color, names, xTicks, yTicks }: AxesProps) {
           <g key={metres}>
             <path d={`M${x} 140V565`} stroke={color} strokeWidth={2} opacity={0.09} />
             <g opacity={0.75}>
-              <Label {...label} x={x} y={611} text={xTicks[i]} size={24} anchor="middle" />
+              <Label {...label} x={x} y={618} text={xTicks[i]} size={28} anchor="middle" />
             </g>
           </g>
         )
@@ -278,14 +284,14 @@ function Axes({ color, names, xTicks, yTicks }: AxesProps) {
           <g key={metres}>
             <path d={`M105 ${y}H1010`} stroke={color} strokeWidth={2} opacity={0.09} />
             <g opacity={0.65}>
-              <Label {...label} x={73} y={y + 8} text={yTicks[i]} size={22} anchor="middle" />
+              <Label {...label} x={73} y={y + 8} text={yTicks[i]} size={28} anchor="middle" />
             </g>
           </g>
         )
       })}
       <path d="M105 135V565H1010" stroke={color} strokeWidth={5} />
-      <Label {...label} x={1030} y={613} text={names[0]} size={24} />
-      <Label {...label} x={37} y={115} text={names[1]} size={24} />
+      <Label {...label} x={1024} y={575} text={names[0]} size={28} />
+      <Label {...label} x={62} y={112} text={names[1]} size={28} />
     </>
   )
 }
@@ -363,7 +369,8 @@ type PageProps = {
 function LessonPage({ input, color, eyebrow, headline, description, footer, panel, children }: PageProps) {
   const { theme, fonts } = input
   const { box, fadeOut } = useScene(input)
-  const left = Math.max(630, box.left + 0.39 * box.width)
+  const left = Math.max(630, box.left + 0.36 * box.width)
+  const [top, height] = [box.top + 8, box.height - 20]
   return (
     <div
       style={{
@@ -376,8 +383,19 @@ function LessonPage({ input, color, eyebrow, headline, description, footer, pane
         opacity: fadeOut(9),
       }}
     >
-      <div style={{ position: "absolute", left: box.left, top: box.top + 15, width: 560 }}>
-        <div style={{ fontSize: 23, fontWeight: 800, letterSpacing: "0.12em", color: theme.accent }}>{eyebrow}</div>
+      <div
+        style={{
+          position: "absolute",
+          left: box.left,
+          top,
+          width: 560,
+          height: height - 70,
+          display: "flex",
+          flexDirection: "column",
+          justifyContent: "center",
+        }}
+      >
+        <div style={{ fontSize: 30, fontWeight: 800, letterSpacing: "0.12em", color: theme.accent }}>{eyebrow}</div>
         <div
           style={{
             marginTop: 34,
@@ -391,18 +409,29 @@ function LessonPage({ input, color, eyebrow, headline, description, footer, pane
           {headline}
         </div>
         <div style={{ width: 86, height: 7, marginTop: 40, borderRadius: 4, background: theme.accent }} />
-        <div style={{ marginTop: 34, fontSize: 27, lineHeight: 1.5, color: theme.muted, textWrap: "balance" }}>
+        <div style={{ marginTop: 34, fontSize: 38, lineHeight: 1.45, color: theme.muted, textWrap: "balance" }}>
           {description}
         </div>
-        <div style={{ marginTop: 45, fontSize: 20, letterSpacing: "0.18em", color: theme.muted }}>{footer}</div>
+      </div>
+      <div
+        style={{
+          position: "absolute",
+          left: box.left,
+          top: top + height - 44,
+          fontSize: 28,
+          letterSpacing: "0.08em",
+          color: theme.muted,
+        }}
+      >
+        {footer}
       </div>
       <div
         style={{
           position: "absolute",
           left,
-          top: box.top + 8,
+          top,
           width: box.right - left,
-          height: box.height - 20,
+          height,
           overflow: "hidden",
           borderRadius: 35,
           background: panel.fill,
