@@ -264,7 +264,7 @@ test("documents in the inbox become works once, and failures are written beside 
   writeFileSync(settingsFile(), JSON.stringify({ templateId: "gone" }))
   put("失败.md", DOCUMENT)
   const report = join(inboxDir(), "失败.md.error.txt")
-  await until(() => existsSync(report), "the failure is written down")
+  await until(() => existsSync(report) && readFileSync(report, "utf8") !== "", "the failure is written down")
   rmSync(settingsFile())
   assert.match(readFileSync(report, "utf8"), /模板不存在/)
   assert.ok(existsSync(join(inboxDir(), "失败.md")))
