@@ -25,7 +25,8 @@ import { assertWorkbenchDocument, isCompileOnly, orFail } from "./work-routes.ts
 
 export { recordDescriptionPlayable } from "./description-playback.ts"
 
-type Fields = Record<string, any>
+/** What a request or an answer holds, before it is checked. */
+type AnyFields = Record<string, any>
 
 interface IntakeQueue {
   /** Whether the queue of this front door holds tasks. */
@@ -47,7 +48,7 @@ const MUSIC = { musicVolume: 0.32, musicDuckDb: -8 }
 const lengthOf = (text: string) => [...text].length
 
 export async function describeConfig(): Promise<{ defaultGenre: string }> {
-  const { defaultGenre } = (await getSettings()) as Fields
+  const { defaultGenre } = (await getSettings()) as AnyFields
   return { defaultGenre: defaultGenre || DEFAULT_GENRE }
 }
 
@@ -66,7 +67,7 @@ export function createDescriptionIntake({ pending, enqueue }: IntakeQueue) {
     return !pending() && (isBusy() || (await processingOwnerAlive()))
   }
 
-  async function submit(body: Fields = {}, file?: Upload): Promise<RouteResult> {
+  async function submit(body: AnyFields = {}, file?: Upload): Promise<RouteResult> {
     const receivedAt = Date.now()
     submissions++
     try {
@@ -87,7 +88,7 @@ export function createDescriptionIntake({ pending, enqueue }: IntakeQueue) {
     }
   }
 
-  async function repair(id: string, body: Fields = {}): Promise<RouteResult> {
+  async function repair(id: string, body: AnyFields = {}): Promise<RouteResult> {
     if (await isBlocked()) return refused("DESCRIPTION_REPAIR_BUSY", { status: 409 })
     if (!isRepairable(await getJob(id))) {
       return refused("DESCRIPTION_REPAIR_UNAVAILABLE")
@@ -120,20 +121,20 @@ interface DescriptionRequest {
   description: string
   brief?: Brief
   document?: Upload
-  settings: Fields
+  settings: AnyFields
 }
 
 /** Refuses before anything is created. */
-async function readRequest(body: Fields, file?: Upload): Promise<DescriptionRequest> {
+async function readRequest(body: AnyFields, file?: Upload): Promise<DescriptionRequest> {
   const brief = body.briefId ? await getBrief(body.briefId) : undefined
   if (brief && file) throw refusal("DESCRIPTION_SOURCE_CONFLICT")
   const document = file ?? (brief && briefDocument(brief))
   const description = typeof body.description === "string" ? body.description.trim() : ""
   if (!description || lengthOf(description) > MAX_DESCRIPTION) throw refusal("DESCRIPTION_REQUIRED")
 
-  const saved: Fields = await getSettings()
+  const saved: AnyFields = await getSettings()
   const review = chosenReview(body, saved)
-  const genre: Fields = await chosenGenre(body.genre, saved.defaultGenre, brief?.source.text || description)
+  const genre: AnyFields = await chosenGenre(body.genre, saved.defaultGenre, brief?.source.text || description)
   const targetSeconds = Number(body.targetSeconds || 60)
   if (!LENGTHS.includes(targetSeconds)) throw refusal("DESCRIPTION_LENGTH_INVALID")
   const aspectPreset = body.aspectRatio ?? "16:9"
@@ -142,7 +143,7 @@ async function readRequest(body: Fields, file?: Upload): Promise<DescriptionRequ
   checkProviders(saved)
   if (document) checkDocument(document.originalname)
 
-  const installed: Fields = await readJson(configFile("settings.json"))
+  const installed: AnyFields = await readJson(configFile("settings.json"))
   const settings = {
     genre: genre.id,
     visualStyle: genre.visualStyle,
@@ -163,7 +164,7 @@ function briefDocument({ source }: Brief): Upload | undefined {
   return isDocument ? { path: source.path, originalname: source.name } : undefined
 }
 
-function chosenReview(body: Fields, saved: Fields): string {
+function chosenReview(body: AnyFields, saved: AnyFields): string {
   if (body.review !== undefined) {
     if (["off", "auto", "strict"].includes(body.review)) return body.review
     throw refusal("DESCRIPTION_REVIEW_INVALID", { code: "SETTINGS_INVALID", path: "settings.review" })
@@ -179,7 +180,7 @@ async function chosenGenre(asked: string | undefined, savedDefault: string | und
   return getGenre(isChosen ? asked! : await inferGenre(text, asked || usual))
 }
 
-function checkProviders({ llm, tts }: Fields): void {
+function checkProviders({ llm, tts }: AnyFields): void {
   const drafting = llm?.provider ?? (llm?.preset ? "openai-compatible" : "codex-cli")
   if (!DRAFTING.includes(drafting)) throw refusal("DESCRIPTION_PROVIDER_REQUIRED")
   const engine = requestedEngine({ tts })
@@ -193,13 +194,13 @@ function checkDocument(name: string): void {
   }
 }
 
-function musicDefaults(saved: Fields, installed: Fields): Fields {
+function musicDefaults(saved: AnyFields, installed: AnyFields): AnyFields {
   const isUntouched =
     saved.musicVolume === installed.musicVolume && (saved.musicDuckDb ?? MUSIC_DUCK_DB) === MUSIC_DUCK_DB
   return isUntouched ? MUSIC : {}
 }
 
-function briefSettings(brief?: Brief): Fields {
+function briefSettings(brief?: Brief): AnyFields {
   const { sound, language = "auto" } = brief?.options ?? {}
   const spoken = /^(zh|en)\b/i.exec(language)?.[1].toLowerCase()
   return {
@@ -211,9 +212,9 @@ function briefSettings(brief?: Brief): Fields {
 }
 
 function speaksGenreVoice(given: {
-  genre: Fields
-  saved: Fields
-  installed: Fields
+  genre: AnyFields
+  saved: AnyFields
+  installed: AnyFields
   description: string
   brief?: Brief
 }): boolean {

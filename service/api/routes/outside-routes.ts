@@ -26,7 +26,8 @@ import { getJob, jobPath, patchJob } from "../../workspace/jobs/job-store.ts"
 import type { Upload } from "./route-input.ts"
 import { batchInputError, htmlPreviewOptions } from "./work-routes.ts"
 
-type Fields = Record<string, any>
+/** What a request or an answer holds, before it is checked. */
+type AnyFields = Record<string, any>
 
 const isFullPath = (value: unknown): value is string => isFilled(value) && isAbsolute(value) && !value.includes("\0")
 
@@ -35,8 +36,8 @@ type ChosenDirectory = string | { dir: string; mode?: string; warningCode?: stri
 export interface ExternalImportSteps {
   /** The front door's own folder picker. */
   chooseDirectory?: () => Promise<ChosenDirectory> | ChosenDirectory
-  inspect?: (request: Fields) => Promise<Fields>
-  importProject?: (request: Fields) => Promise<Fields>
+  inspect?: (request: AnyFields) => Promise<AnyFields>
+  importProject?: (request: AnyFields) => Promise<AnyFields>
 }
 
 export async function importWorkbenchExternal(
@@ -48,7 +49,7 @@ export async function importWorkbenchExternal(
   }: ExternalImportSteps = {},
 ): Promise<RouteResult> {
   if (!isRecord(request)) throw batchInputError("EXTERNAL_REQUEST_INVALID")
-  let asked: Fields = request
+  let asked: AnyFields = request
   if (asked.dir === undefined && asked.inspectOnly === true) {
     const chosen = await pickDirectory(chooseDirectory)
     if ("answer" in chosen) return { status: 200, body: chosen.answer }
@@ -62,7 +63,7 @@ export async function importWorkbenchExternal(
     if (!inspectOnly) return { status: 201, body: await readingSource(dir, importProject({ dir, ...passed })) }
     return { status: 200, body: { ...(await readingSource(dir, inspect({ dir, ...passed }))), dir } }
   } catch (error) {
-    const answer = externalRefusal(error as Fields)
+    const answer = externalRefusal(error as AnyFields)
     if (answer) return answer
     throw error
   }
@@ -76,13 +77,13 @@ async function pickDirectory(choose: NonNullable<ExternalImportSteps["chooseDire
     const { dir, mode, warningCode } = chosen
     return { dir, ...(mode && { mode }), ...(warningCode && { importWarningCode: warningCode }) }
   } catch (error) {
-    const { code, message } = error as Fields
+    const { code, message } = error as AnyFields
     if (code !== "EXTERNAL_DIRECTORY_PICKER_UNAVAILABLE") throw error
     return { answer: { pickerUnavailable: true, message } }
   }
 }
 
-function checkExternalRequest({ dir, inspectOnly, entry, composition, props, settings, mode }: Fields): void {
+function checkExternalRequest({ dir, inspectOnly, entry, composition, props, settings, mode }: AnyFields): void {
   const isGiven = (value: unknown) => value !== undefined
   const rules: [boolean, ErrorKey][] = [
     [isFullPath(dir), "EXTERNAL_DIRECTORY_REQUIRED"],
@@ -96,7 +97,7 @@ function checkExternalRequest({ dir, inspectOnly, entry, composition, props, set
 }
 
 /** What the page needs to let the user choose again; nothing for failures that are no matter of the project. */
-function externalRefusal(error: Fields): RouteResult | undefined {
+function externalRefusal(error: AnyFields): RouteResult | undefined {
   const { code, message, status = 422, errors, diagnostics, warnings } = error
   if (!/^(EXTERNAL_|SCENE_CODE_)/.test(String(code)) || status >= 500) return undefined
   const details = ["errorKey", "params", "hint", "inspection", "compositions", "entries", "entry"].filter(
@@ -167,7 +168,7 @@ export async function openWorkbenchHtml(
   }
 }
 
-function ignoreMissing(error: Fields): undefined {
+function ignoreMissing(error: AnyFields): undefined {
   if (error.code !== "JOB_NOT_FOUND") throw error
 }
 
@@ -198,7 +199,7 @@ export async function copyWorkbenchExternal(id: string): Promise<RouteResult> {
 const UNREACHABLE = ["ENOENT", "ENOTDIR", "EACCES", "EPERM"]
 
 /** A project that was moved or deleted is still there in the copy that its work keeps. */
-async function importFromSource(job: JobRecord, source: Fields, request: Fields): Promise<Fields> {
+async function importFromSource(job: JobRecord, source: AnyFields, request: AnyFields): Promise<AnyFields> {
   const cached = () =>
     snapshotProjectDirectory(join(jobPath(job.id), "external", job.externalSource?.source ?? "source"))
   if (source.mode === "copied") return importExternalRemotion({ dir: await cached(), ...request })
@@ -244,7 +245,7 @@ export async function openVideoFile(file: VideoFile): Promise<RouteResult> {
 
 export async function createWorkbenchBrief(body: unknown, file?: Upload): Promise<RouteResult> {
   if (!isRecord(body)) throw refusal("BRIEF_REQUEST_INVALID")
-  const { title, text, destination, sourcePath }: Fields = body
+  const { title, text, destination, sourcePath }: AnyFields = body
   const options = parsed(body.options)
   const reference = parsed(body.reference)
   if (sourcePath !== undefined && !isFullPath(sourcePath)) throw refusal("BRIEF_SOURCE_PATH_INVALID")

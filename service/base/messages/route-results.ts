@@ -10,7 +10,8 @@ export type RouteResult = {
   enqueue?: true
 }
 
-type Fields = Record<string, any>
+/** What a request or an answer holds, before it is checked. */
+type AnyFields = Record<string, any>
 
 /** The answer of a route that does not do what it was asked, as if it had thrown such a refusal. */
 export function refused(key: ErrorKey, details: FailureDetails = {}): RouteResult {
@@ -64,8 +65,8 @@ export function workbenchResponseBody(body: any, status: number): any {
   const failure = environmentFailure(body ?? {})
   if (failure) return { ok: false, ...failure, error: failure.userMessage }
 
-  const { errorKey: given, ...fields }: Fields = typeof body === "object" && body !== null ? body : {}
-  const first: Fields = (Array.isArray(fields.errors) && fields.errors[0]) || {}
+  const { errorKey: given, ...fields }: AnyFields = typeof body === "object" && body !== null ? body : {}
+  const first: AnyFields = (Array.isArray(fields.errors) && fields.errors[0]) || {}
   const bareCode = /^[A-Z][A-Z0-9_]+$/.test(textOf(fields.error)) ? fields.error : undefined
   const own = fields.message || fields.error
   const message = bareCode
@@ -124,7 +125,7 @@ type ErrorResponse = {
 
 export function httpErrorResponse(error: any, route: string): ErrorResponse {
   if (environmentFailure(error ?? {})) return { status: 503, body: workbenchResponseBody(error, 503), log: true }
-  const thrown: Fields = typeof error === "object" && error !== null ? error : {}
+  const thrown: AnyFields = typeof error === "object" && error !== null ? error : {}
   if (route === "/api/jobs/batch" && thrown.code === "LIMIT_FILE_COUNT") {
     const body = { code: "INPUT_INVALID", error: "批量投递请选择 2～20 篇文档" }
     return { status: 400, body: workbenchResponseBody(body, 400), log: false }
@@ -132,7 +133,7 @@ export function httpErrorResponse(error: any, route: string): ErrorResponse {
 
   const status = statusOf(thrown)
   const fileSystem = /^E[A-Z0-9]+$/.test(textOf(thrown.code))
-  const body: Fields = { error: messageOf(thrown, status, fileSystem) }
+  const body: AnyFields = { error: messageOf(thrown, status, fileSystem) }
   const code = codeOf(thrown, fileSystem)
   if (code) body.code = code
   // What the system says of a file names its place on the disk. Of a fault of the service only its sentence is told.
@@ -141,7 +142,7 @@ export function httpErrorResponse(error: any, route: string): ErrorResponse {
   return { status, body: workbenchResponseBody(body, status), log: status >= 500 || fileSystem }
 }
 
-function statusOf({ code, status, statusCode, message, errorKey }: Fields): number {
+function statusOf({ code, status, statusCode, message, errorKey }: AnyFields): number {
   if (code === "LIMIT_FILE_SIZE") return 413
   const known = inputCodes.get(code)
   if (known) return known[0]
@@ -154,14 +155,14 @@ function statusOf({ code, status, statusCode, message, errorKey }: Fields): numb
   return messageCode && messageCode !== "INTERNAL_ERROR" && messageCode !== "SERVICE_UNAVAILABLE" ? 400 : 500
 }
 
-function messageOf({ code, message }: Fields, status: number, fileSystem: boolean): string {
+function messageOf({ code, message }: AnyFields, status: number, fileSystem: boolean): string {
   if (code === "LIMIT_FILE_SIZE") return "文件不能超过 80 MB"
   if (status >= 500) return INTERNAL_ERROR_MESSAGE
   if (fileSystem) return status === 404 ? "文件不存在" : "文件操作失败，请检查输入后重试"
   return inputCodes.get(code)?.[1] ?? message
 }
 
-function codeOf({ code }: Fields, fileSystem: boolean): string | undefined {
+function codeOf({ code }: AnyFields, fileSystem: boolean): string | undefined {
   if (code === "LIMIT_FILE_SIZE") return code
   if (fileSystem) return "FILE_OPERATION_FAILED"
   return /^[A-Z][A-Z0-9_]{0,79}$/.test(textOf(code)) ? code : undefined
