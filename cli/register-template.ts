@@ -1,5 +1,4 @@
-import { errorSaying, sentenceOf } from "../contracts/failure.ts"
-import { codeOf } from "../service/base/messages/failure.ts"
+import { codeOf, errorSaying, sentenceOf } from "../contracts/failure.ts"
 import { registerSceneTemplate, type TemplatePreview } from "../service/samples/forks/register-template.ts"
 import { say } from "./language.ts"
 import { namedFolder } from "./workspace-file.ts"

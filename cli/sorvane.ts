@@ -1,9 +1,10 @@
 // The command `sorvane`. Only what a command needs is loaded: help and mistakes answer at once.
+
 import { realpathSync } from "node:fs"
 import { resolve } from "node:path"
 import { fileURLToPath } from "node:url"
 import { parseArgs } from "node:util"
-import { codeOf } from "../service/base/messages/failure.ts"
+import { codeOf } from "../contracts/failure.ts"
 import { COMMANDS, type Command, help, helpOf, usageOf } from "./commands.ts"
 import { say } from "./language.ts"
 import { keepServiceLog, tell } from "./service-log.ts"

@@ -47,3 +47,9 @@ export function sentenceOf(error: unknown): Sentence {
 }
 
 export const sourceSentence = (key: ErrorKey, params: TextValues = {}): string => fillText(errorTexts[key], params)
+
+/** The code of one of our failures or of the system's; anything at all may have been thrown. */
+export function codeOf(error: unknown): string | undefined {
+  const code = (error as { code?: unknown } | null | undefined)?.code
+  return typeof code === "string" ? code : undefined
+}

@@ -1,10 +1,11 @@
 // The preferences of the desktop application itself.
+
 import { mkdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
+import { codeOf } from "../contracts/failure.ts"
 import { isRecord } from "../contracts/values.ts"
 import { dataDir } from "../service/base/disk/paths.ts"
 import { replaceFileSync } from "../service/base/disk/replace-file.ts"
-import { codeOf } from "../service/base/messages/failure.ts"
 
 /** The file may have been edited by hand, and may hold more. */
 export interface DesktopOptions {

@@ -1,8 +1,9 @@
 // What `npm start` ends in: the application in its window, and without a display the workbench's address for a browser.
+
 import type { AddressInfo } from "node:net"
 import { say } from "../cli/language.ts"
+import { codeOf } from "../contracts/failure.ts"
 import { hasDisplay } from "../desktop/shell/system/dialogs.ts"
-import { codeOf } from "../service/base/messages/failure.ts"
 import { handToSystem } from "../service/base/processes/hand-to-system.ts"
 
 /** The window layer's dialogs and links are those of Linux: other systems get the browser. */

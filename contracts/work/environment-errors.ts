@@ -12,6 +12,11 @@ import {
 
 export type Translate = (key: string, params?: Record<string, string | number>) => string
 
+/** What provides each engine, as the list of installable items names it. */
+export const VOICE_CAPABILITIES: Readonly<Record<string, string>> = Object.fromEntries(
+  Object.entries(speechEngines).map(([engine, { capabilityId }]) => [engine, capabilityId]),
+)
+
 const VOICE_NAMES: Record<SpeechEngineId, string> = {
   "mlx-qwen": "voiceQwen",
   "sherpa-kokoro": "voiceKokoro",

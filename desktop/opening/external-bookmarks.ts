@@ -2,11 +2,10 @@
 // run. In the direct edition everything is in place, and nothing is stored.
 import { access, constants, mkdir, readFile, realpath, stat } from "node:fs/promises"
 import { dirname, isAbsolute, join, resolve } from "node:path"
-import { errorSaying } from "../../contracts/failure.ts"
+import { codeOf, errorSaying } from "../../contracts/failure.ts"
 import { fieldsOf, listOf } from "../../contracts/values.ts"
 import { isInside } from "../../service/base/disk/is-inside.ts"
 import { replaceFileSync } from "../../service/base/disk/replace-file.ts"
-import { codeOf } from "../../service/base/messages/failure.ts"
 import { t } from "../i18n.ts"
 import type { OpenOptions } from "../shell/types.ts"
 

@@ -1,9 +1,8 @@
 // What a link does in the window. Its receipt tells whoever sent it how far it came.
-import { failure } from "../../contracts/failure.ts"
+import { codeOf, failure } from "../../contracts/failure.ts"
 import { plainPath } from "../../contracts/quotation.ts"
 import { fieldsOf } from "../../contracts/values.ts"
 import type { FocusEvent } from "../../contracts/work/job-event-types.ts"
-import { codeOf } from "../../service/base/messages/failure.ts"
 import { openPreviewPath } from "../../service/opening/preview-open.ts"
 import { getJob } from "../../service/workspace/jobs/job-store.ts"
 import { recordOpenReceived } from "../../service/workspace/jobs/open-receipts.ts"

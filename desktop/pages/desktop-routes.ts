@@ -1,6 +1,6 @@
 // The routes that differ in a window: they ask the system's pickers, file manager, trash and browser.
 import { basename } from "node:path"
-import { errorSaying } from "../../contracts/failure.ts"
+import { codeOf, errorSaying } from "../../contracts/failure.ts"
 import type { Fields } from "../../contracts/values.ts"
 import {
   createWorkbenchBrief,
@@ -14,7 +14,6 @@ import { workbenchState } from "../../service/api/routes/server-handlers.ts"
 import { revealWorkbenchExport } from "../../service/api/routes/work-routes.ts"
 import { deleteLibraryAsset } from "../../service/assets/library/asset-delete.ts"
 import { assetFile } from "../../service/assets/library/asset-library.ts"
-import { codeOf } from "../../service/base/messages/failure.ts"
 import { type RouteResult, refuse } from "../../service/base/messages/route-results.ts"
 import { confirmInPage } from "../../service/opening/linked-path.ts"
 import { openPreviewPath, type PreviewOpenSteps } from "../../service/opening/preview-open.ts"

@@ -1,9 +1,10 @@
 // The first run: how storyboards are drafted, which voice speaks, and that the user knows what then leaves the machine.
+
 import type { ChannelCapabilities } from "../../contracts/channel.ts"
+import { codeOf } from "../../contracts/failure.ts"
 import type { Fields } from "../../contracts/values.ts"
 import { capabilitiesFor } from "../../service/base/channel.ts"
 import { run } from "../../service/base/common.ts"
-import { codeOf } from "../../service/base/messages/failure.ts"
 import { type RouteResult, refuse } from "../../service/base/messages/route-results.ts"
 import type { DownloadOptions, ModelStatus } from "../../service/models/store.ts"
 import { listSystemVoices } from "../../service/narration/voice-list.ts"

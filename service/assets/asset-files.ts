@@ -3,11 +3,10 @@ import { randomBytes } from "node:crypto"
 import { copyFile, link, lstat, mkdir, open, rename, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { basename, dirname, extname, join, resolve } from "node:path"
-import { type ErrorKey, refusal } from "../../contracts/failure.ts"
+import { codeOf, type ErrorKey, refusal } from "../../contracts/failure.ts"
 import { publicDir } from "../base/disk/paths.ts"
 import { inTemporaryFolder } from "../base/disk/pending.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { storeFault } from "./asset-rules.ts"
 
 export const storeFolder = () => join(publicDir(), "assets")

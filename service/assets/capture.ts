@@ -1,9 +1,10 @@
 // A screenshot, a screen recording or a file of the user's becomes an asset, with a scene that shows it.
+
 import { lstat, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
+import { codeOf } from "../../contracts/failure.ts"
 import { run } from "../base/common.ts"
 import { dataDir } from "../base/disk/paths.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { exists, storeFolder, underPlainName } from "./asset-files.ts"
 import { type CapturedAsset, registerLocalAsset } from "./captured-asset.ts"
 import { captureAndroid } from "./capturing/capture-android.ts"

@@ -1,11 +1,10 @@
 // Media that users bring along, the same through every door: background music, assets of any kind, icons.
 import { copyFile, mkdir, readdir, rename, rm } from "node:fs/promises"
 import { basename, dirname, extname, join, resolve } from "node:path"
-import { refusal } from "../../contracts/failure.ts"
+import { codeOf, refusal } from "../../contracts/failure.ts"
 import { messageOf, probe } from "../base/common.ts"
 import { sha256OfFile } from "../base/disk/digest.ts"
 import { publicDir } from "../base/disk/paths.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import type { MediaInfo } from "../base/processes/run-program.ts"
 import { checkedSize, writeWhole } from "./asset-files.ts"
 import { importAudioAsset, importVideoAsset } from "./asset-media.ts"

@@ -10,9 +10,8 @@ import {
   editionCopy,
   parseChannel,
 } from "../../contracts/channel.ts"
-import { errorSaying, refusal } from "../../contracts/failure.ts"
+import { codeOf, errorSaying, refusal } from "../../contracts/failure.ts"
 import { appDir, configFile, isPackagedApp } from "./disk/paths.ts"
-import { codeOf } from "./messages/failure.ts"
 
 type CapabilityCopy = { reason: string; hint: string }
 

@@ -1,9 +1,10 @@
 // Where a check leaves its evidence: never in the application's own folder, which is read-only once it is installed.
+
 import { accessSync, constants } from "node:fs"
 import { tmpdir } from "node:os"
 import { dirname, join, relative, resolve, sep } from "node:path"
+import { codeOf } from "../../contracts/failure.ts"
 import { appDir, isPackagedApp, resolveDataDir } from "../base/disk/paths.ts"
-import { codeOf } from "../base/messages/failure.ts"
 
 /** `label` names `base` in reports, which hold no private path. */
 type OutputRoot = { root: string; base: string; label: string }

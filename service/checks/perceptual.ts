@@ -1,6 +1,6 @@
 // A film as a viewer perceives it, in the dimensions of the floors table. What has no evidence is a skip, never a pass.
+import { codeOf, errorSaying } from "../../contracts/failure.ts"
 import { type Fields, isFiniteNumber, isRecord } from "../../contracts/values.ts"
-import { codeOf, failure } from "../base/messages/failure.ts"
 import { type DimensionRow, perceptualConfig } from "../scenes/board/floors-table.ts"
 import {
   type CheckDiagnostic,
@@ -46,7 +46,7 @@ const MEASURES = new Map<string, Measure>([
 
 export function runPerceptualChecks(project: unknown, settings: unknown = {}): PerceptualReport {
   if (!isMeasurable(project)) {
-    throw failure("Invalid project dimensions or timed scenes", { code: "PERCEPTUAL_PROJECT_INVALID" })
+    throw errorSaying("Invalid project dimensions or timed scenes", { code: "PERCEPTUAL_PROJECT_INVALID" })
   }
   const resolution = resolveStyleFloors(project, settings)
   const dimensions = perceptualConfig.dimensions.map(({ id, dimension, coverage }): DimensionResult => {

@@ -1,11 +1,12 @@
 // Takes nothing about a film's scene code on trust: its sources are scanned again, matched with what was compiled, and
 // drawn twice.
+
 import { basename, join } from "node:path"
+import { codeOf } from "../../contracts/failure.ts"
 import type { TimedScene, VideoProject } from "../../contracts/film/project.ts"
 import { fieldsOf, listOf } from "../../contracts/values.ts"
 import { messageOf, readJson } from "../base/common.ts"
 import { sha256 } from "../base/disk/digest.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { previewBundle } from "../render/renderer/preview-bundle.ts"
 import { type CheckDiagnostic, type Classified, classifyDiagnostic } from "../scenes/board/style-floors.ts"
 import { scanSceneCode } from "../scenes/code/scene-code.ts"

@@ -1,9 +1,10 @@
 // All that a document holds beside its text. Each of these is a bonus: what cannot be had becomes a warning.
+
 import { mkdir } from "node:fs/promises"
 import { dirname, extname, resolve } from "node:path"
+import { codeOf } from "../../contracts/failure.ts"
 import { assertCan } from "../base/channel.ts"
 import { messageOf, run } from "../base/common.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { commandAvailable } from "../base/processes/find-command.ts"
 import { type DocumentPalette, extractPalette } from "./brand-colours.ts"
 import { localImage } from "./document-images.ts"

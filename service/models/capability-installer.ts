@@ -1,8 +1,7 @@
 // One install at a time, which the settings panel starts, watches and may cancel.
-import { failure, sentenceOf } from "../../contracts/failure.ts"
+import { codeOf, failure, sentenceOf } from "../../contracts/failure.ts"
 import type { InstallState } from "../../contracts/workbench/optional-capabilities.ts"
 import { messageOf } from "../base/common.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { type RouteResult, refused } from "../base/messages/route-results.ts"
 import {
   assertEditionMayInstall,

@@ -1,15 +1,16 @@
 // Derived sound, kept by its content. An entry arrives whole by one rename and is checked byte for byte whenever it is
 // used again; callers get copies, never a path into the cache.
+
 import { randomUUID } from "node:crypto"
 import { copyFile, mkdir, rename, rm, stat, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, extname, join } from "node:path"
+import { codeOf } from "../../contracts/failure.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { contentFingerprint, probe, readJson } from "../base/common.ts"
 import { sha256OfFile as hashAudioFile } from "../base/disk/digest.ts"
 import { dataDir } from "../base/disk/paths.ts"
 import { inTemporaryFolder, throughPending } from "../base/disk/pending.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { previewTrace } from "../base/processes/preview-trace.ts"
 import type { MediaInfo } from "../base/processes/run-program.ts"
 import { audioToolVersions } from "./tool-versions.ts"

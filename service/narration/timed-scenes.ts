@@ -1,10 +1,10 @@
 // Gives every scene of a board its voice, its length and its captions.
 
+import { codeOf } from "../../contracts/failure.ts"
 import type { Caption, ClipMediaAsset, TimedScene } from "../../contracts/film/project.ts"
 import type { NarrationReport } from "../../contracts/work/job-reports.ts"
 import type { VideoSettings } from "../../contracts/workbench/settings.ts"
 import { requestedEngine } from "../../contracts/workbench/speech-engines.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { assertTtsAvailable, type inspectTtsProviders } from "../providers/speech/index.ts"
 import { voiceCatalog } from "../providers/speech/sentence-voice.ts"
 import type { SpeechSettings } from "../providers/speech/types.ts"

@@ -1,6 +1,6 @@
 // The one form of all narration files: 48 kHz, mono, 16 bits.
+import { codeOf } from "../../contracts/failure.ts"
 import { isWhole, wavHeader, wavLayout } from "../base/disk/wav.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { SAMPLE_RATE } from "./audio.ts"
 
 export { wavHeader }

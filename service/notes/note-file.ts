@@ -1,8 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { failure, refusal } from "../../contracts/failure.ts"
+import { codeOf, failure, refusal } from "../../contracts/failure.ts"
 import { messageOf, writeJson } from "../base/common.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { REVIEW_VERSION, type Review, reviewFileSchema } from "./note-model.ts"
 

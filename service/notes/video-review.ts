@@ -1,6 +1,7 @@
 // The open notes file mirrors a work's notes for the user's own agent and for other tools. It is a convenience: whatever
 // goes wrong with it becomes a warning, and the work's own notes are saved all the same.
 
+import { codeOf } from "../../contracts/failure.ts"
 import { placedNote } from "../../contracts/notes/note-time.ts"
 import type { Review, ReviewLocation } from "../../contracts/notes/review-note.ts"
 import { UNFINISHED } from "../../contracts/notes/review-note.ts"
@@ -8,7 +9,6 @@ import type { OpenReview } from "../../contracts/notes/video-review.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { readWork } from "./mirror/destination.ts"
 import type { ApplyUpdate } from "./mirror/intake.ts"

@@ -1,10 +1,9 @@
 // Whoever looks at a project's picture after an edit must see the edit. The workbench follows the sources too, but a
 // moment later, and only while it runs.
 import { setTimeout as delay } from "node:timers/promises"
-import { errorSaying, failure, sentenceOf } from "../../contracts/failure.ts"
+import { codeOf, errorSaying, failure, sentenceOf } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/work/job.ts"
 import type { RefreshWarning } from "../../contracts/work/job-sources.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { exclusiveInTurn } from "../base/processes/processing-lock.ts"
 import { externalRefreshWarning, inspectExternalSource, type SourceInventory } from "../outside/source-state.ts"
 import { waitForTerminalJob } from "../tasks/terminal-job.ts"

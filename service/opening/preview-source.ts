@@ -2,13 +2,12 @@
 import type { Stats } from "node:fs"
 import { readdir, realpath, stat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
-import { failure } from "../../contracts/failure.ts"
+import { codeOf, failure } from "../../contracts/failure.ts"
 import { isRecord } from "../../contracts/values.ts"
 import { readJson } from "../base/common.ts"
 import { isFile } from "../base/disk/is-file.ts"
 import { isPathInside } from "../base/disk/mcp-paths.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { isVideoName } from "../outside/video/video-inspection.ts"
 
 /** Resolves when the path may be read. */

@@ -1,11 +1,12 @@
 // Builds a work again from the project that it follows. A build that fails never costs the picture that played before.
+
 import { randomUUID } from "node:crypto"
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { codeOf } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/work/job.ts"
 import { replaceFile } from "../base/disk/replace-file.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { exclusive, isBusy } from "../base/processes/processing-lock.ts"
 import { externalRefreshWarning, inspectExternalSource, type SourceInventory } from "../outside/source-state.ts"
 import { type ProductionCollaborators, produce } from "../production/pipeline.ts"

@@ -1,13 +1,14 @@
 // The watch and the rebuild, with a production that only copies the project's one file into the picture.
+
 import assert from "node:assert/strict"
 import { existsSync } from "node:fs"
 import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { type TestContext, test } from "node:test"
 import { setTimeout as pause } from "node:timers/promises"
+import { errorSaying } from "../../contracts/failure.ts"
 import { scratchWorkspace, writeWork } from "../api/http/server.fixture.ts"
 import { readJson, writeJson } from "../base/common.ts"
-import { failure } from "../base/messages/failure.ts"
 import { inspectExternalSource } from "../outside/source-state.ts"
 import { getJob, jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { createExternalSourceWatch, fallbackExternalAccess, refreshExternalRemotion } from "./source-watch.ts"
@@ -39,7 +40,7 @@ async function openProject(t: TestContext, id: string, fields: object = {}) {
     if (text !== "broken") return patchJob(id, { status: "compiled" })
     await writeFile(join(jobPath(id), "timeline.json"), text)
     await patchJob(id, { title: "Renamed meanwhile" })
-    throw failure("No", { errors: [{ file: "Film.tsx", line: 3, message: "Expected >" }] })
+    throw errorSaying("No", { errors: [{ file: "Film.tsx", line: 3, message: "Expected >" }] })
   }
   return {
     dir,

@@ -1,14 +1,15 @@
 // Follows the projects that works were opened from in place: when one has changed and then stayed still, its work is
 // brought up to date. The whole source must stay still, so that a save of many files is one rebuild.
+
 import { isAbsolute, join, resolve } from "node:path"
 import { watch as watchFiles } from "chokidar"
+import { codeOf } from "../../contracts/failure.ts"
 import type { JobRecord } from "../../contracts/work/job.ts"
 import type { ExternalSource } from "../../contracts/work/job-sources.ts"
 import { WORK_ID_PATTERN } from "../base/disk/ids.ts"
 import { isInside } from "../base/disk/is-inside.ts"
 import { isPathBelow } from "../base/disk/mcp-paths.ts"
 import { jobsDir } from "../base/disk/paths.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { refreshHtmlPreview } from "../outside/html/html-refresh.ts"
 import { expectMetadataReading } from "../outside/remotion/remotion-metadata.ts"
 import {

@@ -1,9 +1,9 @@
 // What pages and agents are shown of a work's source outside the workspace.
 
+import { codeOf } from "../../contracts/failure.ts"
 import { type Fields, fieldsOf, isRecord } from "../../contracts/values.ts"
 import type { JobRecord } from "../../contracts/work/job.ts"
 import type { ExternalSource, RefreshWarning, SourceMode } from "../../contracts/work/job-sources.ts"
-import { codeOf } from "../base/messages/failure.ts"
 
 export { ignoredExternalPath, inspectExternalSource, type SourceInventory } from "./source-inventory.ts"
 

@@ -1,8 +1,8 @@
 // What leaves the machine when a work is made, in words.
 
+import { codeOf } from "../../contracts/failure.ts"
 import { type BoundarySettings, boundaryStages, type StageRule } from "../../contracts/work/submission-boundary.ts"
 import type { VideoSettings } from "../../contracts/workbench/settings.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { resolveLlmSettings } from "../workspace/settings/llm-settings.ts"
 
 const FAILURES: Record<string, string> = {

@@ -1,10 +1,9 @@
 // The main of a task process: one production for one work, and nothing left behind when its launcher goes.
 import { setTimeout as delay } from "node:timers/promises"
-import { failure, sentenceOf } from "../../contracts/failure.ts"
+import { codeOf, failure, sentenceOf } from "../../contracts/failure.ts"
 import { fieldsOf } from "../../contracts/values.ts"
 import { messageOf } from "../base/common.ts"
 import { environmentFailure } from "../base/messages/environment-errors.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { refreshRecord } from "../base/processes/process-scan.ts"
 import { readProcessTable } from "../base/processes/process-table.ts"
 import {

@@ -1,10 +1,9 @@
 // A sample or a template's example becomes an ordinary work of the user's.
 
 import type { Storyboard } from "../../contracts/board/storyboard.ts"
-import { refusal } from "../../contracts/failure.ts"
+import { codeOf, refusal } from "../../contracts/failure.ts"
 import { isFilled } from "../../contracts/values.ts"
 import { OWN_TEXT_RATIOS } from "../../contracts/workbench/samples.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { LIVE_PALETTES, liveExportPatch } from "../live/live-export.ts"
 import type { SeedOptions } from "../narration/seeds/narration-seed.ts"
 import { jobService } from "../tasks/job-service.ts"

@@ -3,12 +3,11 @@
 import { existsSync } from "node:fs"
 import { copyFile as copy, lstat, mkdir, readdir, readFile, realpath, rename, stat, writeFile } from "node:fs/promises"
 import { dirname, join, posix } from "node:path"
-import { failure } from "../../contracts/failure.ts"
+import { codeOf, failure } from "../../contracts/failure.ts"
 import { sha256, sha256OfFile } from "../base/disk/digest.ts"
 import { appDir, dataDir, isPackagedApp } from "../base/disk/paths.ts"
 import { inTemporaryFolder } from "../base/disk/pending.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { resolveCatalogRef, type SampleEntry } from "../scenes/catalog/catalog.ts"
 import { sampleSourcePath } from "../scenes/catalog/recipe.ts"
 

@@ -1,11 +1,12 @@
 // What the study's commands share. A study keeps numbers and thumbnails under a neutral name: nothing that it writes or
 // prints names the film that was studied.
+
 import { lstat, mkdir, readFile, writeFile } from "node:fs/promises"
 import { basename, dirname, join, resolve } from "node:path"
+import { codeOf } from "../../contracts/failure.ts"
 import { messageOf, run } from "../base/common.ts"
 import { dataDir } from "../base/disk/paths.ts"
 import { unlessMissing } from "../base/disk/unless-missing.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import type { RunOptions } from "../base/processes/run-program.ts"
 import { number } from "./statistics.ts"
 

@@ -1,11 +1,12 @@
 // A process may be killed after a request has begun its work and before the request is on record. So the work's id is
 // noted at the moment it is drawn, and the repeated request looks there first.
+
 import { existsSync, mkdirSync } from "node:fs"
 import { readFile, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { codeOf } from "../../contracts/failure.ts"
 import { WORK_ID_PATTERN, watchNewIds } from "../base/disk/ids.ts"
 import { replaceFileSync } from "../base/disk/replace-file.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { jobPath } from "../workspace/jobs/job-store.ts"
 import { untilWhole } from "../workspace/jobs/unfinished-work.ts"
 

@@ -5,9 +5,8 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, beforeEach, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
-import { refusal } from "../../contracts/failure.ts"
+import { errorSaying, refusal } from "../../contracts/failure.ts"
 import { engineUnavailable } from "../base/messages/environment-errors.ts"
-import { failure } from "../base/messages/failure.ts"
 import {
   currentProcessOwner,
   processRecordFile,
@@ -69,7 +68,7 @@ async function produce(id: string, { onProgress, onProgressState, ...options }: 
   if (deed === "bad") throw new Error("out of paint")
   if (deed === "long") throw refusal("FILM_TOO_LONG", { params: { total: "14.0", limit: 10 } })
   if (deed === "mute") throw engineUnavailable("sherpa-kokoro")
-  if (deed === "unready") throw failure("no sound track", { exportPreflight: true })
+  if (deed === "unready") throw errorSaying("no sound track", { exportPreflight: true })
   if (deed === "family" || deed === "crash") await startFamily(id)
   if (deed === "crash") process.kill(process.pid, "SIGKILL")
   if (deed === "family") await delay(1_000_000)

@@ -6,7 +6,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
-import { failure } from "../base/messages/failure.ts"
+import { errorSaying } from "../../contracts/failure.ts"
 import { birth } from "../base/processes/process-tree.ts"
 import { jobPath, patchJob, readStoredJob } from "../workspace/jobs/job-store.ts"
 import { beginJobVerification, scheduleJobVerification, verificationMain } from "./job-verification.ts"
@@ -136,7 +136,7 @@ function tests() {
 
   test("a checker that cannot be started leaves its reason", async () => {
     setTaskLauncher(() => {
-      throw failure("no more processes", { code: "EAGAIN" })
+      throw errorSaying("no more processes", { code: "EAGAIN" })
     })
     const { compilationToken } = await compile("unstarted")
     const { status, verification } = await scheduleJobVerification("unstarted", compilationToken)

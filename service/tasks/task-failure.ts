@@ -1,10 +1,9 @@
 // What a work keeps of a task that failed.
-import { type Sentence, sentenceOf } from "../../contracts/failure.ts"
+import { codeOf, type Sentence, sentenceOf } from "../../contracts/failure.ts"
 import { fieldsOf } from "../../contracts/values.ts"
 import { workKind } from "../../contracts/work/work-kind.ts"
 import { messageOf } from "../base/common.ts"
 import { environmentFailure } from "../base/messages/environment-errors.ts"
-import { codeOf } from "../base/messages/failure.ts"
 import { rendererCrashFailure } from "../base/messages/ui-text-codes.ts"
 import type { JobPatch } from "../workspace/jobs/job-store.ts"
 import type { QueueDependencies } from "./queue-dependencies.ts"

@@ -4,10 +4,10 @@
 import type { BigIntStats } from "node:fs"
 import { chmod, link, lstat, mkdir, readdir, readFile, realpath, unlink } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { codeOf } from "../../contracts/failure.ts"
 import { WORK_ID_PATTERN } from "../../service/base/disk/ids.ts"
 import { isPathInside } from "../../service/base/disk/mcp-paths.ts"
 import { appDir, devRootDir } from "../../service/base/disk/paths.ts"
-import { codeOf } from "../../service/base/messages/failure.ts"
 
 /** What the data folder owns. The rest of `.cache` (build outputs, installed environments) stays in the repository. */
 export const DEV_DATA_ENTRIES = [

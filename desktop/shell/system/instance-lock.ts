@@ -1,4 +1,5 @@
 // One application for a data folder. Who holds the socket is the one; every other start hands it its arguments.
+
 import { randomUUID } from "node:crypto"
 import { once } from "node:events"
 import { readFileSync, realpathSync, rmSync } from "node:fs"
@@ -6,9 +7,9 @@ import { connect, createServer, type Socket } from "node:net"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { setTimeout as delay } from "node:timers/promises"
+import { codeOf } from "../../../contracts/failure.ts"
 import { sha256 } from "../../../service/base/disk/digest.ts"
 import { replaceFileSync } from "../../../service/base/disk/replace-file.ts"
-import { codeOf } from "../../../service/base/messages/failure.ts"
 
 const PATIENCE_MS = 30_000
 const MAX_MESSAGE = 1024 * 1024

@@ -1,8 +1,8 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
+import { errorSaying } from "../../../contracts/failure.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { actionableBody, errorResult } from "./actionable-errors.ts"
 import { withOpenAction } from "./open-action.ts"
 
@@ -13,13 +13,13 @@ test("whatever is thrown gets a code, next actions and a guide page, at the top 
   const cases: [unknown, string, object[], string][] = [
     [undefined, "OPERATION_FAILED", [], "guide/errors"],
     ["boom", "OPERATION_FAILED", [], "guide/errors"],
-    [failure("忙", { code: "JOB_BUSY" }), "JOB_BUSY", [{ tool: "wait_job" }], "guide/errors"],
-    [failure("忙", { code: "JOB_BUSY", nextActions: [], docs: "sorvane://own" }), "JOB_BUSY", [], "own"],
+    [errorSaying("忙", { code: "JOB_BUSY" }), "JOB_BUSY", [{ tool: "wait_job" }], "guide/errors"],
+    [errorSaying("忙", { code: "JOB_BUSY", nextActions: [], docs: "sorvane://own" }), "JOB_BUSY", [], "own"],
     [new Error(tooLong), "DURATION_MISMATCH", [{ tool: "estimate_duration" }], "guide/errors"],
-    [failure("x", { code: "A", path: "settings.musicFile" }), "A", [], "guide/music"],
-    [failure("x", { code: "A", path: "settings.musicFiles" }), "A", [], "guide/errors"],
-    [failure("x", { code: "A", path: "settings.theme.accent" }), "A", [], "guide/design"],
-    [failure("spawn /secret/ffmpeg ENOENT", { code: "ENOENT" }), "LOCAL_COMPONENT_UNAVAILABLE", [], "environment"],
+    [errorSaying("x", { code: "A", path: "settings.musicFile" }), "A", [], "guide/music"],
+    [errorSaying("x", { code: "A", path: "settings.musicFiles" }), "A", [], "guide/errors"],
+    [errorSaying("x", { code: "A", path: "settings.theme.accent" }), "A", [], "guide/design"],
+    [errorSaying("spawn /secret/ffmpeg ENOENT", { code: "ENOENT" }), "LOCAL_COMPONENT_UNAVAILABLE", [], "environment"],
   ]
   for (const [error, ...expected] of cases) {
     const body = bodyOf(error)
@@ -33,7 +33,7 @@ test("whatever is thrown gets a code, next actions and a guide page, at the top 
 })
 
 test("a path outside the workspace is answered with the workspace", () => {
-  const { hint, hintEn } = bodyOf(failure("越界", { code: "PATH_OUTSIDE_WORKSPACE", path: "codeDir" }))
+  const { hint, hintEn } = bodyOf(errorSaying("越界", { code: "PATH_OUTSIDE_WORKSPACE", path: "codeDir" }))
   assert.ok(hint.includes(workspaceDir()) && hintEn.includes(workspaceDir()))
 })
 

@@ -4,10 +4,9 @@ import { lstat, mkdir, open, readdir, realpath, rename, rm, stat } from "node:fs
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { dirname, join, relative, sep } from "node:path"
 import { pipeline } from "node:stream/promises"
-import { failure, refusal } from "../../../contracts/failure.ts"
+import { codeOf, failure, refusal } from "../../../contracts/failure.ts"
 import { isPathBelow, workspacePath } from "../../base/disk/mcp-paths.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { answerJson, noSuchEndpoint, wrongMethod } from "./host-answer.ts"
 
 export const MCP_UPLOAD_DIR = ".agent-files"

@@ -1,14 +1,15 @@
 // The running application offers agents its tools on a loopback port, so that their tasks run in its own queue.
+
 import { randomUUID } from "node:crypto"
 import { once } from "node:events"
 import { createServer as createHttpServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
+import { codeOf } from "../../../contracts/failure.ts"
 import { appVersion } from "../../base/app-version.ts"
 import { currentChannel } from "../../base/channel.ts"
 import { messageOf } from "../../base/common.ts"
 import { dataDir } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { listOpenReceipts } from "../../workspace/jobs/open-receipts.ts"
 import { OPEN_PROTOCOL } from "../../workspace/jobs/presentation.ts"
 import { answerJson, noSuchEndpoint, wrongMethod } from "./host-answer.ts"

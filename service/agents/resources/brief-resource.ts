@@ -1,7 +1,6 @@
 // A brief as the agent reads it that is to make its film.
-import { refusal } from "../../../contracts/failure.ts"
+import { codeOf, refusal } from "../../../contracts/failure.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { readDocument } from "../../documents/document-text.ts"
 import { type Brief, getBrief } from "../../production/works/briefs.ts"
 

@@ -1,10 +1,11 @@
 // What an agent may build from: components, starter templates, the workspace's own templates and the samples.
+
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { type ComponentId, componentStyles, templateSlots } from "../../../contracts/board/components.ts"
+import { codeOf } from "../../../contracts/failure.ts"
 import { readJson } from "../../base/common.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { sampleDetail } from "../../samples/sample-detail.ts"
 import { COMPONENTS } from "../../scenes/board/components.ts"
 import { type BuiltinTemplate, resolveCatalogRef, sampleEntries } from "../../scenes/catalog/catalog.ts"

@@ -1,7 +1,7 @@
 // The music library as an agent chooses from it.
+import { codeOf } from "../../../contracts/failure.ts"
 import { readJson } from "../../base/common.ts"
 import { configFile } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { getMusicLibrary } from "../../workspace/settings/music-choice.ts"
 import type { MusicTrack } from "../../workspace/settings/music-ranking.ts"
 

@@ -1,9 +1,8 @@
 // What scene code is written against, cut from the installed files themselves so that it cannot go out of date.
 import { readFile } from "node:fs/promises"
 import { join, posix } from "node:path"
-import { refusal } from "../../../contracts/failure.ts"
+import { codeOf, refusal } from "../../../contracts/failure.ts"
 import { appDir } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { SCENE_CODE_ALLOWED_IMPORTS, SCENE_CODE_FORBIDDEN_APIS } from "../../scenes/code/scene-rules.ts"
 import { baseCatalogue, sceneTemplateIndex } from "./catalogue.ts"
 

@@ -1,12 +1,13 @@
 // One run from its start to its end: the agent works on a copy, gets a second attempt when its change does not pass,
 // and after any failure the work and its notes are as before.
+
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { codeOf } from "../../../contracts/failure.ts"
 import type { TimelineIndex } from "../../../contracts/film/timeline-index.ts"
 import type { ReviewNote } from "../../../contracts/notes/review-note.ts"
 import type { FocusPlace } from "../../../contracts/work/job-event-types.ts"
 import { messageOf, readJson } from "../../base/common.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { applyAgentNotes } from "../../notes/agent-notes.ts"
 import { writeJobFocus } from "../../notes/focus.ts"
 import { readReview } from "../../notes/review-notes.ts"

@@ -1,11 +1,10 @@
 // Brings an agent's changes from its copy into the work, through the checks that every other change passes.
 import { copyFile, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { failure } from "../../../contracts/failure.ts"
+import { codeOf, failure } from "../../../contracts/failure.ts"
 import { jsonText, messageOf } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { inTemporaryFolder } from "../../base/disk/pending.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { isBusy } from "../../base/processes/processing-lock.ts"
 import { withSaveLock } from "../../production/works/storyboard-save.ts"
 import type { SceneCodeImport } from "../../scenes/compile/code-import.ts"

@@ -1,10 +1,9 @@
 // What an agent says of notes, and where it sends the user, is refused before anything begins: afterwards a compile would
 // be under way already, and a retry under the same request id would drop what was refused.
 import { join } from "node:path"
-import { errorSaying, refusal, sentenceOf } from "../../../contracts/failure.ts"
+import { codeOf, errorSaying, refusal, sentenceOf } from "../../../contracts/failure.ts"
 import { type Fields, fieldsOf, isFilled, listOf } from "../../../contracts/values.ts"
 import { messageOf, readJson } from "../../base/common.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import type { AgentNoteUpdate, NoteFocus } from "../../notes/note-model.ts"
 import { jobPath } from "../../workspace/jobs/job-store.ts"
 

@@ -2,10 +2,9 @@
 import { randomBytes } from "node:crypto"
 import { lstat, mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { failure, refusal } from "../../../contracts/failure.ts"
+import { codeOf, failure, refusal } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { dataDir } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import {
   checkedGap,
   checkedGapInput,

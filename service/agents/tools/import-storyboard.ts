@@ -1,10 +1,9 @@
 // Checks or saves a storyboard, and records what an agent says about notes. Nothing is compiled here.
 import * as z from "zod"
-import { failure, refusal } from "../../../contracts/failure.ts"
+import { codeOf, failure, refusal } from "../../../contracts/failure.ts"
 import { type Fields, fieldsOf, isRecord } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
 import { workspaceTree } from "../../base/disk/mcp-paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { codeDirNarrationSeed } from "../../narration/seeds/code-dir-seed.ts"
 import { installedVoice } from "../../narration/seeds/installed-voice.ts"

@@ -1,6 +1,8 @@
 // One work as `get_job` shows it: with where to edit it, the user's notes, and what the user has seen of it.
+
 import { realpath } from "node:fs/promises"
 import { join } from "node:path"
+import { codeOf } from "../../../contracts/failure.ts"
 import { isForAgents, notesForAgents } from "../../../contracts/notes/note-origin.ts"
 import type { JobRecord } from "../../../contracts/work/job.ts"
 import type { FilmReport } from "../../../contracts/work/job-reports.ts"
@@ -8,7 +10,6 @@ import { workKind } from "../../../contracts/work/work-kind.ts"
 import { readJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { VOICE_REPLACED } from "../../narration/narration-report.ts"
 import { writeJobBrief } from "../../notes/job-brief.ts"
 import { readReview } from "../../notes/review-notes.ts"

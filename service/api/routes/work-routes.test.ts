@@ -2,8 +2,8 @@ import assert from "node:assert/strict"
 import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { after, before, describe, test } from "node:test"
+import { errorSaying } from "../../../contracts/failure.ts"
 import { dataDir, jobsDir, uploadsDir } from "../../base/disk/paths.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { refused } from "../../base/messages/route-results.ts"
 import { standInTools } from "../../providers/llm/authors.fixture.ts"
 import { compiledFilm, OUTRO } from "../../render/timeline/film-index.fixture.ts"
@@ -53,7 +53,7 @@ function fakeTools(): Partial<AgentConnectionSteps> {
     return { done, input: (text: string) => onOutput(text), finish: () => end({ ok: true, message: "完成" }) }
   }
   const define = async (provider: unknown) => {
-    if (provider !== "gemini-cli") throw failure("请选择支持登录的 agent CLI", { status: 400 })
+    if (provider !== "gemini-cli") throw errorSaying("请选择支持登录的 agent CLI", { status: 400 })
   }
   return { installDefinition: define, loginDefinition: define, startCliInstall: start, startCliLogin: start }
 }
@@ -388,7 +388,7 @@ describe("outside projects and briefs", () => {
     const seen = await importWorkbenchExternal(inspectOnly, { chooseDirectory, inspect: async given => ({ given }) })
     assert.deepEqual(seen.body, { given: { dir: "/films", mode: "copied", importWarningCode: "W" }, dir: "/films" })
     const importProject = async () => {
-      throw failure("多个", { code: "EXTERNAL_IMPORT_INVALID", status: 400, compositions: ["a", "b"] })
+      throw errorSaying("多个", { code: "EXTERNAL_IMPORT_INVALID", status: 400, compositions: ["a", "b"] })
     }
     assert.deepEqual(await importWorkbenchExternal({ dir: "/films" }, { importProject }), {
       status: 400,

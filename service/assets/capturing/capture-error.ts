@@ -1,6 +1,5 @@
-import { errorSaying } from "../../../contracts/failure.ts"
+import { codeOf, errorSaying } from "../../../contracts/failure.ts"
 import { fillText, type TextValues } from "../../../contracts/fill-text.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 
 /** In this one language, as the makers' other programs: no page shows them. */
 const SENTENCES = {

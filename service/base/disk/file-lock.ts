@@ -3,8 +3,7 @@ import { randomUUID } from "node:crypto"
 import { link, lstat, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
-import { failure, refusal } from "../../../contracts/failure.ts"
-import { codeOf } from "../messages/failure.ts"
+import { codeOf, failure, refusal } from "../../../contracts/failure.ts"
 import {
   isProcessIdentity,
   isRunning,

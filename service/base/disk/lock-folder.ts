@@ -1,9 +1,10 @@
 // A lock that is a folder. Its one entry is named after its holder, and the folder comes and goes by a rename: it never
 // stands without that record, and of all who find its holder dead only one can put their own name there.
+
 import { randomUUID } from "node:crypto"
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { codeOf } from "../messages/failure.ts"
+import { codeOf } from "../../../contracts/failure.ts"
 import { isRunning, ownerAlive, ownIdentity, type ProcessIdentity } from "../processes/process-table.ts"
 
 const RECORD = /^holder\.(\d+)\.([0-9a-f]*)\.[0-9a-f-]{36}$/

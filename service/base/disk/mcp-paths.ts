@@ -1,8 +1,7 @@
 // Paths from agents and users name something inside the workspace, also after every link on the way was followed.
 import { lstat, readdir, realpath } from "node:fs/promises"
 import path from "node:path"
-import { type ErrorKey, errorSaying, failure } from "../../../contracts/failure.ts"
-import { codeOf } from "../messages/failure.ts"
+import { codeOf, type ErrorKey, errorSaying, failure } from "../../../contracts/failure.ts"
 import { workspaceDir } from "./paths.ts"
 import { unlessMissing } from "./unless-missing.ts"
 
@@ -12,7 +11,7 @@ export interface InputError extends Error {
   path: string
 }
 
-/** For the folders whose failures still bring their sentence with them, and no key. */
+/** An id or a path that is refused, in words of the caller's own. Those of the catalogue come from `failure`. */
 export function inputError(code: string, message: string, field = ""): InputError {
   return errorSaying(message, { code, path: field })
 }

@@ -1,4 +1,4 @@
-import { codeOf } from "../messages/failure.ts"
+import { codeOf } from "../../../contracts/failure.ts"
 
 /** Undefined when the path, or a folder on the way to it, is not there. */
 export async function unlessMissing<T>(operation: Promise<T>): Promise<T | undefined> {

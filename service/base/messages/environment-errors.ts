@@ -2,7 +2,7 @@ import { errorSaying } from "../../../contracts/failure.ts"
 import { createEnvironmentErrors } from "../../../contracts/work/environment-errors.ts"
 import { sourceStatusText } from "./source-status.ts"
 
-export { availableVoiceSettings } from "../../../contracts/work/environment-errors.ts"
+export { availableVoiceSettings, VOICE_CAPABILITIES } from "../../../contracts/work/environment-errors.ts"
 
 export const { voiceUnavailable, environmentFailure } = createEnvironmentErrors(sourceStatusText)
 

@@ -1,10 +1,9 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { failure as keyed, refusal } from "../../../contracts/failure.ts"
-import { failure } from "./failure.ts"
+import { errorSaying, failure as keyed, refusal } from "../../../contracts/failure.ts"
 import { httpErrorResponse, refused, workbenchResponseBody } from "./route-results.ts"
 
-const thrown = (message: string, fields = {}) => failure(message, fields)
+const thrown = (message: string, fields = {}) => errorSaying(message, fields)
 const GENERIC = "服务暂时无法完成请求，请稍后重试"
 
 test("a success passes unchanged, and so does what a failed body says beside the five fields", () => {

@@ -3,12 +3,11 @@ import { randomUUID } from "node:crypto"
 import { existsSync, linkSync, mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { readdir, readFile, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { failure, refusal } from "../../../contracts/failure.ts"
+import { codeOf, failure, refusal } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { safeId, WORK_ID_PATTERN } from "../disk/ids.ts"
 import { dataDir } from "../disk/paths.ts"
 import { replaceFileSync, temporaryName } from "../disk/replace-file.ts"
-import { codeOf } from "../messages/failure.ts"
 import { currentProcessOwner, isProcessIdentity, ownerAlive, type ProcessIdentity } from "./process-table.ts"
 
 export interface ProcessEntry extends ProcessIdentity {

@@ -5,8 +5,7 @@ import { readFileSync, readlinkSync } from "node:fs"
 import { readdir, readFile } from "node:fs/promises"
 import { hostname } from "node:os"
 import { performance } from "node:perf_hooks"
-import { refusal } from "../../../contracts/failure.ts"
-import { codeOf } from "../messages/failure.ts"
+import { codeOf, refusal } from "../../../contracts/failure.ts"
 
 export interface ProcessIdentity {
   pid: number

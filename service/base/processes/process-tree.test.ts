@@ -14,7 +14,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { after, test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
-import { failure } from "../messages/failure.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import { parsePs } from "./process-table.ts"
 import {
   birth,
@@ -197,7 +197,7 @@ function tests() {
   test("a scan that fails leaves a warning, and the same one only once", async () => {
     recordOf("blind", [])
     const record = (await readProcessRecord("blind"))!
-    const hanging = () => Promise.reject(failure("too slow", { killed: true }))
+    const hanging = () => Promise.reject(errorSaying("too slow", { killed: true }))
     const reasons = ["cancel", "cancel", "manual"] as const
     for (const reason of reasons) await scanTaskMembers(record, processRecordFile("blind"), reason, hanging)
     assert.equal(record.sampler!.psCalls, 3)

@@ -5,11 +5,10 @@ import { rm, stat } from "node:fs/promises"
 import { uptime } from "node:os"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
-import { refusal } from "../../../contracts/failure.ts"
+import { codeOf, refusal } from "../../../contracts/failure.ts"
 import { safeId } from "../disk/ids.ts"
 import { lockHolder, releaseLockFolder, takeLockFolder } from "../disk/lock-folder.ts"
 import { dataDir, jobsDir } from "../disk/paths.ts"
-import { codeOf } from "../messages/failure.ts"
 import {
   checkClaim,
   type ProcessEntry,

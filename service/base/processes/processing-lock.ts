@@ -2,10 +2,9 @@
 import { mkdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
-import { failure } from "../../../contracts/failure.ts"
+import { codeOf, failure } from "../../../contracts/failure.ts"
 import { withOwnerLock } from "../disk/file-lock.ts"
 import { lockDir } from "../disk/paths.ts"
-import { codeOf } from "../messages/failure.ts"
 import { currentProcessOwner, ownerAlive, type ProcessIdentity } from "./process-tree.ts"
 
 /** Between creating the folder and naming its owner a taker needs a moment. */

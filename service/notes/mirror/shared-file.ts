@@ -2,9 +2,8 @@
 import { closeSync, fstatSync, openSync, readSync, renameSync, statSync } from "node:fs"
 import { readFile, rm, stat, writeFile } from "node:fs/promises"
 import { setTimeout as delay } from "node:timers/promises"
-import { failure } from "../../../contracts/failure.ts"
+import { codeOf, failure } from "../../../contracts/failure.ts"
 import { replaceFile, temporaryName } from "../../base/disk/replace-file.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 
 /** Nobody writes that many notes, and reading more would hold up everybody else. */
 const MAX_BYTES = 4_000_000

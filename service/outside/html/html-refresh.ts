@@ -1,12 +1,13 @@
 // Changes of an HTML work: its source was saved, the user gave it other bounds, or its folder is out of reach.
+
 import { randomBytes } from "node:crypto"
 import { mkdir, realpath } from "node:fs/promises"
 import { join } from "node:path"
+import { codeOf } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/work/job.ts"
 import { readJson } from "../../base/common.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
 import { unlessMissing } from "../../base/disk/unless-missing.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { isActive } from "../../workspace/jobs/job-record.ts"
 import { prepareSnapshot, readHtmlPreview, removeFolder, saveSnapshot } from "./html-snapshots.ts"
 import { copyOriginal } from "./serving/copies.ts"

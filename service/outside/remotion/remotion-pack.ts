@@ -1,13 +1,14 @@
 // Turns an outside project into one browser module, which pages load like a compiled scene. None of it runs here.
+
 import { mkdir, realpath } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import type { BuildOptions } from "esbuild"
+import { codeOf } from "../../../contracts/failure.ts"
 import type { Fields } from "../../../contracts/values.ts"
 import { messageOf } from "../../base/common.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isPathInside } from "../../base/disk/mcp-paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import {
   SCENE_CODE_CORE_LIBRARIES,
   SCENE_CODE_MAX_BYTES,

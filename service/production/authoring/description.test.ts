@@ -1,7 +1,7 @@
 import assert from "node:assert/strict"
 import { readFile } from "node:fs/promises"
 import { test } from "node:test"
-import { failure } from "../../base/messages/failure.ts"
+import { errorSaying } from "../../../contracts/failure.ts"
 import { compileSceneCode } from "../../scenes/compile/scene-compiler.ts"
 import type { Brief } from "../works/briefs.ts"
 import type { AuthoringSettings, DescriptionInput } from "./description-input.ts"
@@ -78,15 +78,15 @@ test("without a document a quote must be of the description or a whole statement
 })
 
 test("a failure is told in fixed words", () => {
-  const failed = failure("/home/me", { code: "CLI_FAILED" })
+  const failed = errorSaying("/home/me", { code: "CLI_FAILED" })
   const cases: [unknown, string, AbortSignal?][] = [
-    [failure("/home/me", { stderr: "Invalid schema for response_format" }), "DESCRIPTION_SCHEMA_UNSUPPORTED"],
+    [errorSaying("/home/me", { stderr: "Invalid schema for response_format" }), "DESCRIPTION_SCHEMA_UNSUPPORTED"],
     [failed, "DESCRIPTION_PROVIDER_TIMEOUT", AbortSignal.abort(new Error("分镜编稿等待结束"))],
     [failed, "DESCRIPTION_PROVIDER_CANCELLED", AbortSignal.abort(new Error("你已结束"))],
     [new SyntaxError("/home/me"), "DESCRIPTION_VALIDATION_FAILED"],
     [new Error("/home/me: Not logged in"), "CLI_NOT_LOGGED_IN"],
-    [failure("/home/me", { code: "ENOENT" }), "CLI_NOT_INSTALLED"],
-    [failure("/home/me", { stderr: "schema required ".repeat(30_000) }), "DESCRIPTION_PROVIDER_FAILED"],
+    [errorSaying("/home/me", { code: "ENOENT" }), "CLI_NOT_INSTALLED"],
+    [errorSaying("/home/me", { stderr: "schema required ".repeat(30_000) }), "DESCRIPTION_PROVIDER_FAILED"],
     [null, "DESCRIPTION_PROVIDER_FAILED"],
   ]
   for (const [error, code, signal] of cases) {

@@ -1,12 +1,13 @@
 // The beginning of a production that starts from the work's document.
+
 import { join } from "node:path"
 import type { Storyboard } from "../../../contracts/board/storyboard.ts"
+import { codeOf } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/work/job.ts"
 import type { VideoSettings } from "../../../contracts/workbench/settings.ts"
 import { writeJson } from "../../base/common.ts"
 import { resolveJobInput } from "../../base/disk/paths.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { stageText } from "../../base/messages/ui-text-codes.ts"
 import { extractDocument } from "../../documents/document-text.ts"
 import { cliError } from "../../providers/llm/cli/cli-error.ts"

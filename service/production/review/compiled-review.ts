@@ -1,9 +1,10 @@
 // The review of a picture that the user may be watching and editing already. It never throws and never overrides them.
+
 import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
+import { codeOf } from "../../../contracts/failure.ts"
 import { messageOf, writeJson } from "../../base/common.ts"
 import { isFile } from "../../base/disk/is-file.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { stageKeyForText } from "../../base/messages/ui-text-codes.ts"
 import type { ContactSheetManifest } from "./contact-sheet.ts"
 import { compiledFingerprint } from "./fingerprints.ts"

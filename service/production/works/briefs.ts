@@ -2,13 +2,12 @@
 // video is always a request of its own.
 import { copyFile, lstat, mkdir, readdir, rm, writeFile } from "node:fs/promises"
 import { basename, extname, isAbsolute, join, posix } from "node:path"
-import { failure, refusal } from "../../../contracts/failure.ts"
+import { codeOf, failure, refusal } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { readJson, writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { newId, WORK_ID_PATTERN } from "../../base/disk/ids.ts"
 import { workspaceDir } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { logOnce } from "../../base/messages/log-once.ts"
 
 const STATUSES = ["pending", "linked", "done"] as const

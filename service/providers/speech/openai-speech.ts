@@ -1,10 +1,9 @@
 // A speech service of the user's choice. This is where narration can leave the machine.
 import { rm, writeFile } from "node:fs/promises"
 import { setTimeout as delay } from "node:timers/promises"
-import { errorSaying, failure, sourceSentence } from "../../../contracts/failure.ts"
+import { codeOf, errorSaying, failure, sourceSentence } from "../../../contracts/failure.ts"
 import { ttsSettingsSchema } from "../../../contracts/workbench/settings.ts"
 import { messageOf } from "../../base/common.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { decodeTtsAudio, notSpoken, oneByOne } from "./tts-audio.ts"
 import type { SpeechSettings, TtsItem, TtsProvider } from "./types.ts"
 

@@ -1,10 +1,9 @@
 // The Kokoro voice, spoken in this process from the files of the model store.
 import { mkdir } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { failure } from "../../../contracts/failure.ts"
+import { codeOf, failure } from "../../../contracts/failure.ts"
 import { speechEngines } from "../../../contracts/workbench/speech-engines.ts"
 import { can } from "../../base/channel.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { getModel, isInstalled as isInStore, modelPath as pathInStore } from "../../models/store.ts"
 import { oneByOne } from "./tts-audio.ts"
 import type { SpeechSettings, TtsItem } from "./types.ts"

@@ -1,12 +1,13 @@
 // The render page that draws every picture: the bundle that was made with the application as long as it fits the
 // installed sources, else one built from them.
+
 import { constants } from "node:fs"
 import { chmod, cp, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
+import { codeOf } from "../../../contracts/failure.ts"
 import { type BundleOptions, type BundleResult, bundle } from "../../../engine/bundle/index.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { isPackagedApp, unpackedPath } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 
 /** Everything that the render page is made of, packages aside. */
 export const BUNDLE_ROOTS = [

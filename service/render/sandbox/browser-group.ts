@@ -1,4 +1,5 @@
 // The processes of a session's browser, and the profile folder that it leaves behind when it is killed.
+
 import { execFile } from "node:child_process"
 import { existsSync } from "node:fs"
 import { rm } from "node:fs/promises"
@@ -6,7 +7,7 @@ import { tmpdir } from "node:os"
 import { basename, dirname, resolve } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { promisify } from "node:util"
-import { codeOf } from "../../base/messages/failure.ts"
+import { codeOf } from "../../../contracts/failure.ts"
 import { withoutRegistration } from "../../base/processes/process-tree.ts"
 
 type SceneProcessRow = { pid: number; ppid: number; pgid: number; args: string }

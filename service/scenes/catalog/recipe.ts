@@ -1,11 +1,10 @@
 // A sample's recipe: a Markdown file that tells how to adapt the sample, cut into sections.
 import { readFileSync, realpathSync, statSync } from "node:fs"
 import path from "node:path"
-import { type ErrorKey, failure } from "../../../contracts/failure.ts"
+import { codeOf, type ErrorKey, failure } from "../../../contracts/failure.ts"
 import { isFilled } from "../../../contracts/values.ts"
 import { isPathBelow } from "../../base/disk/mcp-paths.ts"
 import { appDir } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { recipeFields, safeRelativePath } from "./catalogue-file.ts"
 
 type RecipeSection = { title: string; body: string }

@@ -1,12 +1,11 @@
 // The workspace's own templates and their U numbers.
 import { mkdir, readFile } from "node:fs/promises"
 import { dirname } from "node:path"
-import { failure } from "../../../contracts/failure.ts"
+import { codeOf, failure } from "../../../contracts/failure.ts"
 import { isRecord } from "../../../contracts/values.ts"
 import { writeJson } from "../../base/common.ts"
 import { withFileLock } from "../../base/disk/file-lock.ts"
 import { workspacePath } from "../../base/disk/mcp-paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 
 type TemplateOrigin = { kind: string; no?: string; id?: string }
 

@@ -4,9 +4,9 @@ import { readFileSync, realpathSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { basename, join, resolve } from "node:path"
 import type { OnResolveArgs, Plugin, PluginBuild } from "esbuild"
+import { codeOf } from "../../../contracts/failure.ts"
 import { isInside } from "../../base/disk/is-inside.ts"
 import { appDir, unpackedPath } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import {
   importVerdict,
   packageName,

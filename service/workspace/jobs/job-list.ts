@@ -2,11 +2,10 @@ import { type Dirent, existsSync, readFileSync, type Stats } from "node:fs"
 import { mkdir, readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { setImmediate } from "node:timers/promises"
-import { refusal } from "../../../contracts/failure.ts"
+import { codeOf, refusal } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/work/job.ts"
 import { jobsDir } from "../../base/disk/paths.ts"
 import { rememberFiles } from "../../base/disk/remembered-file.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { corrected, currentView, parseRecord, recordFile } from "./job-record.ts"
 
 const READS_AT_ONCE = 32

@@ -13,8 +13,8 @@ import {
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { after, describe, test } from "node:test"
+import { errorSaying } from "../../../contracts/failure.ts"
 import type { JobRecord } from "../../../contracts/work/job.ts"
-import { failure } from "../../base/messages/failure.ts"
 import { cleanStoppedTask, currentProcessOwner, registerQueuedTask } from "../../base/processes/process-tree.ts"
 import {
   failJob,
@@ -173,7 +173,7 @@ function tests() {
 
   test("failures are worded for readers", async () => {
     write("failed")
-    const missing = failure("spawn /opt/secret/ffmpeg ENOENT", {
+    const missing = errorSaying("spawn /opt/secret/ffmpeg ENOENT", {
       code: "ENOENT",
       syscall: "spawn ffmpeg",
     })

@@ -1,10 +1,9 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import { refusal } from "../../../contracts/failure.ts"
+import { codeOf, refusal } from "../../../contracts/failure.ts"
 import type { BrandOutroRender } from "../../../contracts/film/outro-render.ts"
 import { localAsset } from "../../base/common.ts"
 import { appDir } from "../../base/disk/paths.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { BRAND_OUTRO_CONFIG } from "../../base/outro-config.ts"
 import { type MusicIntent, type MusicTrack, selectMusic } from "./music-ranking.ts"
 

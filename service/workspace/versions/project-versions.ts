@@ -2,12 +2,11 @@
 
 import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises"
 import { join } from "node:path"
-import { failure } from "../../../contracts/failure.ts"
+import { codeOf, failure } from "../../../contracts/failure.ts"
 import type { VideoProject } from "../../../contracts/film/project.ts"
 import type { AgentComparison } from "../../../contracts/work/job.ts"
 import { sha256 } from "../../base/disk/digest.ts"
 import { replaceFile } from "../../base/disk/replace-file.ts"
-import { codeOf } from "../../base/messages/failure.ts"
 import { jobPath } from "../jobs/job-store.ts"
 
 const REF = /^[a-f0-9]{16}$/

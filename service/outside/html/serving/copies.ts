@@ -1,9 +1,8 @@
 // Copies of a project's files, which are made anywhere but in the project.
 import { constants, copyFile, link, mkdir, realpath } from "node:fs/promises"
 import { basename, dirname, join, resolve } from "node:path"
-import { refusal } from "../../../../contracts/failure.ts"
+import { codeOf, refusal } from "../../../../contracts/failure.ts"
 import { isPathInside } from "../../../base/disk/mcp-paths.ts"
-import { codeOf } from "../../../base/messages/failure.ts"
 import type { HtmlFile, HtmlProject } from "../reading/inventory.ts"
 
 /** The real path of something that may not exist yet. */

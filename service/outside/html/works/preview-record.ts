@@ -1,6 +1,6 @@
 // The record of an HTML work (preview.json), where it lies, and what the work's other records take from it.
 import { basename, join } from "node:path"
-import { refusal } from "../../../../contracts/failure.ts"
+import { codeOf, refusal } from "../../../../contracts/failure.ts"
 import type { TimelineIndex } from "../../../../contracts/film/timeline-index.ts"
 import type {
   HtmlDurationSource,
@@ -13,7 +13,6 @@ import type { VideoSettings } from "../../../../contracts/workbench/settings.ts"
 import { readJson } from "../../../base/common.ts"
 import { withRecoverableFileLock } from "../../../base/disk/file-lock.ts"
 import { dataDir, jobsDir } from "../../../base/disk/paths.ts"
-import { codeOf } from "../../../base/messages/failure.ts"
 import type { Bounds } from "./bounds.ts"
 
 /** Of a copy: the project that it was made from. */

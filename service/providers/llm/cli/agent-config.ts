@@ -1,10 +1,11 @@
 // Which agent tools already know the application's server. Only the names of its entries leave this module: the files
 // hold other people's tokens.
+
 import { readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
+import { codeOf } from "../../../../contracts/failure.ts"
 import { isRecord } from "../../../../contracts/values.ts"
-import { codeOf } from "../../../base/messages/failure.ts"
 
 /** The second name stands in configurations of earlier versions. */
 export const SERVER_NAMES = ["sorvane", "quenlomir"]

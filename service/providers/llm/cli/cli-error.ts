@@ -1,10 +1,9 @@
 // Why an agent tool failed. Of its output only the reason that it gives at the end counts: before that stands a transcript
 // with our own prompt, which may say anything.
-import { errorSaying, failure } from "../../../../contracts/failure.ts"
+import { codeOf, errorSaying, failure } from "../../../../contracts/failure.ts"
 import { fillText, type TextValues } from "../../../../contracts/fill-text.ts"
 import { isRecord } from "../../../../contracts/values.ts"
 import { messageOf } from "../../../base/common.ts"
-import { codeOf } from "../../../base/messages/failure.ts"
 import { parsedJson } from "../json-repair.ts"
 import { loginOutput } from "./cli-relay.ts"
 

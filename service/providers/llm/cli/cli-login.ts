@@ -1,8 +1,7 @@
 // Runs an agent tool's own sign-in. The tool alone holds the credentials: only its prompts and links are passed on.
-import { refusal } from "../../../../contracts/failure.ts"
+import { codeOf, refusal } from "../../../../contracts/failure.ts"
 import { assertCan } from "../../../base/channel.ts"
 import { aiCacheDir } from "../../../base/disk/paths.ts"
-import { codeOf } from "../../../base/messages/failure.ts"
 import { toolAddresses } from "./cli-addresses.ts"
 import { type Ending, type FlowResult, openFlow } from "./cli-flow.ts"
 import { agentCommands, isSupportedCli } from "./cli-inspect.ts"

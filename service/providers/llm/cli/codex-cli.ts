@@ -1,11 +1,10 @@
 // Codex reads the schema from a file and writes its answer into one. The caller checks it.
 import { mkdir as makeFolder, readFile, rm, writeFile as writeToDisk } from "node:fs/promises"
 import { join } from "node:path"
-import { sourceSentence } from "../../../../contracts/failure.ts"
+import { codeOf, sourceSentence } from "../../../../contracts/failure.ts"
 import type { VideoSettings } from "../../../../contracts/workbench/settings.ts"
 import { readJson as readFromDisk } from "../../../base/common.ts"
 import { aiCacheDir as sharedCacheDir } from "../../../base/disk/paths.ts"
-import { codeOf } from "../../../base/messages/failure.ts"
 import { run as runProgram } from "../../../base/processes/run-program.ts"
 import { extractJson } from "../json-repair.ts"
 import { storyboardTimeLimitMs } from "../storyboard-wait.ts"
