@@ -1,4 +1,5 @@
 import assert from "node:assert/strict"
+import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { test } from "node:test"
 import { setTimeout as delay } from "node:timers/promises"
@@ -68,4 +69,20 @@ test("a focus is announced once, whoever merged it, and never one from before", 
   await watch.reviewed(id)
   await watch.close()
   assert.deepEqual([announced, merges], [[3], 1])
+})
+
+test("who saw a spoilt file before the watch did hears that it is well again", async t => {
+  const { id, file } = newWork()
+  await add(id)
+  const told: string[] = []
+  const watch = createReviewSidecarWatch({ root: jobsDir(), debounceMs: 10, onChanged: jobId => told.push(jobId) })
+  t.after(watch.close)
+  await watch.ready
+  const sound = await readFile(file, "utf8")
+  await writeFile(file, sound.replace(",", ""))
+  await syncReviewSidecar(id)
+  await writeFile(file, sound)
+  watch.changed(file)
+  await until(() => told.length)
+  assert.deepEqual(told, [id])
 })

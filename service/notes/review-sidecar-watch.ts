@@ -111,8 +111,9 @@ export function createReviewSidecarWatch({
 
   async function merge(jobId: string): Promise<void> {
     await seed(jobId)
+    const stood = await warningsOf(jobId)
     const merged = await sync(jobId)
-    const warnsAnew = await warningsChanged(jobId)
+    const warnsAnew = await warningsChanged(jobId, stood)
     if (closed) return
     const focus = merged.review ? observe(jobId, merged.review.notes) : merged.focus
     if (merged.changed || warnsAnew) onChanged?.(jobId)
@@ -121,12 +122,18 @@ export function createReviewSidecarWatch({
     await follow(jobId)
   }
 
-  /** A file that has been spoilt or mended changes no note, and is news to the user all the same. */
-  async function warningsChanged(jobId: string): Promise<boolean> {
-    const warnings = (await readReviewLocation(jobId).catch(() => null))?.warnings?.join("\n") ?? ""
+  const warningsOf = async (jobId: string) =>
+    (await readReviewLocation(jobId).catch(() => null))?.warnings?.join("\n") ?? ""
+
+  /**
+   * A file that has been spoilt or mended changes no note, and is news to the user all the same. A page that asked for the
+   * notes in between may have been the first to see the fault (`stood`), and must hear that it is gone.
+   */
+  async function warningsChanged(jobId: string, stood: string): Promise<boolean> {
+    const warnings = await warningsOf(jobId)
     const before = warned.get(jobId) ?? ""
     warned.set(jobId, warnings)
-    return warnings !== before
+    return warnings !== before || warnings !== stood
   }
 
   /** Null when the file is missing or damaged. */
