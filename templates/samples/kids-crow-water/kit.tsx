@@ -83,6 +83,13 @@ export function Shot({ children }: { children: ReactNode }) {
   return <div style={{ ...FULL, background: SAND }}>{children}</div>
 }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+export function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return { position: "absolute", left: 0, top: 0, width: W, height: H, transform: place, transformOrigin: "0 0" }
+}
+
 /** Looks at a point, as nearly as it can without showing an edge of the picture. */
 export function aim(s: number, qx: number, qy: number) {
   const [hw, hh] = [W / 2 / s, H / 2 / s]

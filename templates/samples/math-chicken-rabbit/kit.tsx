@@ -129,7 +129,7 @@ export function BoardScene(props: {
     </div>
   )
   return (
-    <Stage font={input.fonts.text} color={P.text} bg={P.bg} ground={board} opacity={fadeEdges(t, dur, ...fade)}>
+    <Stage input={input} color={P.text} bg={P.bg} ground={board} opacity={fadeEdges(t, dur, ...fade)}>
       {children}
     </Stage>
   )

@@ -20,7 +20,7 @@ export function Frame({ input, fadeIn = 0, fadeOut = 0, children }: FrameProps) 
   const [t, dur] = [input.frame / input.fps, input.durationInFrames / input.fps]
   return (
     <Stage
-      font={input.fonts.text}
+      input={input}
       color={c.text}
       bg={c.bg}
       ground={<Paper grid={c.grid} opacity={0.9} />}

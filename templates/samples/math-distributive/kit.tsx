@@ -31,7 +31,7 @@ export function pal({ theme, params }: SceneInput): Pal {
 export function Frame({ input, children }: { input: SceneInput; children: ReactNode }) {
   const P = pal(input)
   return (
-    <Stage font={input.fonts.text} color={P.text} bg={P.bg} ground={<Paper grid={rgba(P.muted, 0.14)} />}>
+    <Stage input={input} color={P.text} bg={P.bg} ground={<Paper grid={rgba(P.muted, 0.14)} />}>
       {children}
     </Stage>
   )

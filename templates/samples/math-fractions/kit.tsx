@@ -48,13 +48,7 @@ type FrameProps = { input: SceneInput; t: number; dur: number; fade?: [into: num
 export function Frame({ input, t, dur, fade = [0, 0], children }: FrameProps) {
   const P = pal(input)
   return (
-    <Stage
-      font={input.fonts.text}
-      color={P.text}
-      bg={P.bg}
-      ground={<Ground P={P} />}
-      opacity={fadeEdges(t, dur, ...fade)}
-    >
+    <Stage input={input} color={P.text} bg={P.bg} ground={<Ground P={P} />} opacity={fadeEdges(t, dur, ...fade)}>
       {children}
     </Stage>
   )

@@ -92,7 +92,7 @@ type ParkSceneProps = {
 export function ParkScene({ input, t, chip, chipColor, horizon, view, front, children }: ParkSceneProps) {
   const P = pal(input)
   return (
-    <Stage font={input.fonts.text} color={P.text} bg={P.bg}>
+    <Stage input={input} color={P.text} bg={P.bg}>
       <Svg>
         <g transform={view}>
           <Park P={P} t={t} horizon={horizon} />

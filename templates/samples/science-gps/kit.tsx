@@ -153,22 +153,23 @@ export function Reveal({ text, p }: { text: string; p: number }) {
 
 export const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+export function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
 /** The root of every scene. */
-export function Stage({
-  fonts,
-  opacity,
-  children,
-}: {
-  fonts: SceneInput["fonts"]
-  opacity: number
-  children: ReactNode
-}) {
+export function Stage({ input, opacity, children }: { input: SceneInput; opacity: number; children: ReactNode }) {
   const light = `radial-gradient(ellipse at 50% 45%, #0b2a31, ${BG} 62%, #03100f)`
   const dots = "radial-gradient(circle, rgba(140,230,215,.13) 1.6px, transparent 2.2px) 0 0 / 48px 48px"
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: BG, fontFamily: fonts.text, opacity }}>
-      <div style={{ ...FILL, background: `${dots}, ${light}` }} />
-      {children}
+    <div style={{ position: "absolute", inset: 0, background: BG, fontFamily: input.fonts.text, opacity }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        <div style={{ ...FILL, background: `${dots}, ${light}` }} />
+        {children}
+      </div>
     </div>
   )
 }

@@ -308,9 +308,20 @@ export function Svg({ children, style }: { children?: ReactNode; style?: CSSProp
   )
 }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+export function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
 /** The root of every part. */
-export function Stage({ children }: { children: ReactNode }) {
-  return <div style={{ ...FILL, overflow: "hidden", background: BG }}>{children}</div>
+export function Stage({ input, children }: { input: SceneInput; children: ReactNode }) {
+  return (
+    <div style={{ position: "absolute", inset: 0, background: BG }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>{children}</div>
+    </div>
+  )
 }
 
 type StarsProps = { frame: number; count?: number; seed?: number; dx?: number; dy?: number; depth?: number }

@@ -1,8 +1,8 @@
 // What the film's scenes share beside the clock, params and texts of the mathematics films: the colours, labels and
 // arrows, molecules that are drawn from their formulas, and the plant.
-import { clamp } from "@quenlomir/scene"
+import { clamp, type SceneInput } from "@quenlomir/scene"
 import type { ReactNode } from "react"
-import { FILL, fitted, Label, mix, out3, Svg, sm } from "../math-circle-area/kit.tsx"
+import { FILL, fitted, intoFrame, Label, mix, out3, Svg, sm } from "../math-circle-area/kit.tsx"
 
 export const INK = "#1f3b2b"
 export const MUTED = "#5b7262"
@@ -54,25 +54,27 @@ export const loopAlpha = (k: number, out = 0.15) => sm(k / 0.12) * sm((1 - k) / 
 
 // The ground
 
-export function PaperStage({ children, sun = 1, font }: { children: ReactNode; sun?: number; font: string }) {
+export function PaperStage({ children, sun = 1, input }: { children: ReactNode; sun?: number; input: SceneInput }) {
   const glow = "rgba(255,226,120,.55) 0%, rgba(255,236,160,.22) 22%, rgba(255,236,160,0) 42%"
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: PAPER, color: INK, fontFamily: font }}>
-      <div style={{ ...FILL, background: `linear-gradient(${PAPER} 0%, #f3f6e2 62%, #e8f1d4 100%)` }} />
-      <div style={{ ...FILL, background: `radial-gradient(circle at 92% 6%, ${glow})`, opacity: sun }} />
-      <Svg>
-        {[-80, 440, 960, 1480].map(x => (
-          <path
-            key={x}
-            d={`M${x} 1120C${x + 200} 880 ${x + 260} 700 ${x + 500} 560`}
-            fill="none"
-            stroke={LEAF}
-            strokeOpacity={0.06}
-            strokeWidth={3}
-          />
-        ))}
-      </Svg>
-      <div style={FILL}>{children}</div>
+    <div style={{ position: "absolute", inset: 0, background: PAPER, color: INK, fontFamily: input.fonts.text }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        <div style={{ ...FILL, background: `linear-gradient(${PAPER} 0%, #f3f6e2 62%, #e8f1d4 100%)` }} />
+        <div style={{ ...FILL, background: `radial-gradient(circle at 92% 6%, ${glow})`, opacity: sun }} />
+        <Svg>
+          {[-80, 440, 960, 1480].map(x => (
+            <path
+              key={x}
+              d={`M${x} 1120C${x + 200} 880 ${x + 260} 700 ${x + 500} 560`}
+              fill="none"
+              stroke={LEAF}
+              strokeOpacity={0.06}
+              strokeWidth={3}
+            />
+          ))}
+        </Svg>
+        <div style={FILL}>{children}</div>
+      </div>
     </div>
   )
 }

@@ -137,15 +137,24 @@ const defaultOf = (key: string) => fieldOf(fieldOf(meta.params, key), "default")
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
-type StageProps = { c: Pal; font: string; opacity: number; vignette?: number; children: ReactNode }
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
+type StageProps = { c: Pal; input: SceneInput; opacity: number; vignette?: number; children: ReactNode }
 
 /** The root of every scene, with the finish over all that it holds. */
-function Stage({ c, font, opacity, vignette, children }: StageProps) {
-  const type = { fontFamily: font, fontVariantNumeric: "tabular-nums" }
+function Stage({ c, input, opacity, vignette, children }: StageProps) {
+  const type = { fontFamily: input.fonts.text, fontVariantNumeric: "tabular-nums" }
   return (
-    <div style={{ ...FILL, ...type, overflow: "hidden", background: c.bg, opacity }}>
-      {children}
-      <Finish c={c} vignette={vignette} />
+    <div style={{ position: "absolute", inset: 0, ...type, background: c.bg, opacity }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        {children}
+        <Finish c={c} vignette={vignette} />
+      </div>
     </div>
   )
 }
@@ -257,7 +266,7 @@ const ppuAt = (z: number) => Math.sqrt((W * H) / 10 ** z)
 type Shot = { z: number; x: number; you: number; counter: number; full: number; opacity: number }
 
 export default function Zoom(props: SceneInput) {
-  const look = { c: pal(props), font: props.fonts.text }
+  const look = { c: pal(props), font: props.fonts.text, input: props }
   const { c } = look
   const isEnding = props.params.mode === "in"
   const shot = isEnding ? ending(props) : opening(props)

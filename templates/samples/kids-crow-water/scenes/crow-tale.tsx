@@ -97,6 +97,13 @@ function Shot({ children }: { children: ReactNode }) {
   return <div style={{ ...FULL, background: SAND }}>{children}</div>
 }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return { position: "absolute", left: 0, top: 0, width: W, height: H, transform: place, transformOrigin: "0 0" }
+}
+
 /** Looks at a point, as nearly as it can without showing an edge of the picture. */
 function aim(s: number, qx: number, qy: number) {
   const [hw, hh] = [W / 2 / s, H / 2 / s]
@@ -1225,7 +1232,13 @@ const SHOTS: Record<string, (props: SceneInput) => ReactNode> = {
 export default function Tale(props: SceneInput) {
   const shot = String(props.params.shot ?? "open")
   const Chosen = Object.hasOwn(SHOTS, shot) ? SHOTS[shot] : Open
-  return <Chosen {...props} />
+  return (
+    <div style={{ ...FULL, background: SAND }}>
+      <div style={{ ...intoFrame(props), overflow: "hidden" }}>
+        <Chosen {...props} />
+      </div>
+    </div>
+  )
 }
 
 // pictures

@@ -108,14 +108,30 @@ function channelsOf(color: string): number[] | undefined {
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
-type StageProps = { font: string; color: string; bg: string; ground?: ReactNode; opacity?: number; children: ReactNode }
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
+type StageProps = {
+  input: SceneInput
+  color: string
+  bg: string
+  ground?: ReactNode
+  opacity?: number
+  children: ReactNode
+}
 
 /** The root of every scene. Its ground stays through the cuts; only what stands on it fades. */
-function Stage({ font, color, bg, ground, opacity = 1, children }: StageProps) {
+function Stage({ input, color, bg, ground, opacity = 1, children }: StageProps) {
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: bg, color, fontFamily: font }}>
-      {ground}
-      <div style={{ ...FILL, opacity }}>{children}</div>
+    <div style={{ position: "absolute", inset: 0, background: bg, color, fontFamily: input.fonts.text }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        {ground}
+        <div style={{ ...FILL, opacity }}>{children}</div>
+      </div>
     </div>
   )
 }
@@ -273,13 +289,7 @@ type FrameProps = { input: SceneInput; t: number; dur: number; fade?: [into: num
 function Frame({ input, t, dur, fade = [0, 0], children }: FrameProps) {
   const P = pal(input)
   return (
-    <Stage
-      font={input.fonts.text}
-      color={P.text}
-      bg={P.bg}
-      ground={<Ground P={P} />}
-      opacity={fadeEdges(t, dur, ...fade)}
-    >
+    <Stage input={input} color={P.text} bg={P.bg} ground={<Ground P={P} />} opacity={fadeEdges(t, dur, ...fade)}>
       {children}
     </Stage>
   )

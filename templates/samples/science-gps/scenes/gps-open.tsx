@@ -184,14 +184,23 @@ function Reveal({ text, p }: { text: string; p: number }) {
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
 /** The root of every scene. */
-function Stage({ fonts, opacity, children }: { fonts: SceneInput["fonts"]; opacity: number; children: ReactNode }) {
+function Stage({ input, opacity, children }: { input: SceneInput; opacity: number; children: ReactNode }) {
   const light = `radial-gradient(ellipse at 50% 45%, #0b2a31, ${BG} 62%, #03100f)`
   const dots = "radial-gradient(circle, rgba(140,230,215,.13) 1.6px, transparent 2.2px) 0 0 / 48px 48px"
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: BG, fontFamily: fonts.text, opacity }}>
-      <div style={{ ...FILL, background: `${dots}, ${light}` }} />
-      {children}
+    <div style={{ position: "absolute", inset: 0, background: BG, fontFamily: input.fonts.text, opacity }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        <div style={{ ...FILL, background: `${dots}, ${light}` }} />
+        {children}
+      </div>
     </div>
   )
 }
@@ -750,7 +759,7 @@ function Hook(props: SceneInput) {
     </>
   )
   return (
-    <Stage fonts={fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
+    <Stage input={props} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
         {SOURCES.map(({ x, y, angle }, i) => {
           const k = outBack((t - s1 + 0.1 - 0.12 * i) / 0.5)
@@ -864,7 +873,7 @@ function Title(props: SceneInput) {
     whiteSpace: "nowrap",
   }
   return (
-    <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.2, 0.3)}>
+    <Stage input={props} opacity={fadeEdges(t, dur, 0.2, 0.3)}>
       <Svg style={{ opacity: mix(0.6, 1, a) }}>
         <Constellation
           {...{ globe, satellites }}
@@ -921,7 +930,7 @@ function Recap(props: SceneInput) {
   const centred: CSSProperties = { position: "absolute", left: 0, width: W, textAlign: "center", whiteSpace: "nowrap" }
   const [closing, closingSub] = [txt(props, "closing"), txt(props, "closingSub")]
   return (
-    <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.2, 0.6)}>
+    <Stage input={props} opacity={fadeEdges(t, dur, 0.2, 0.6)}>
       <Svg style={{ opacity: dim }}>
         {FOUR.map((from, i) => (
           <g key={i} opacity={f}>

@@ -241,14 +241,23 @@ function Reveal({ text, p }: { text: string; p: number }) {
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
 /** The root of every scene. */
-function Stage({ fonts, opacity, children }: { fonts: SceneInput["fonts"]; opacity: number; children: ReactNode }) {
+function Stage({ input, opacity, children }: { input: SceneInput; opacity: number; children: ReactNode }) {
   const light = `radial-gradient(ellipse at 50% 45%, #0b2a31, ${BG} 62%, #03100f)`
   const dots = "radial-gradient(circle, rgba(140,230,215,.13) 1.6px, transparent 2.2px) 0 0 / 48px 48px"
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: BG, fontFamily: fonts.text, opacity }}>
-      <div style={{ ...FILL, background: `${dots}, ${light}` }} />
-      {children}
+    <div style={{ position: "absolute", inset: 0, background: BG, fontFamily: input.fonts.text, opacity }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        <div style={{ ...FILL, background: `${dots}, ${light}` }} />
+        {children}
+      </div>
     </div>
   )
 }
@@ -845,7 +854,7 @@ function Broadcast(props: SceneInput) {
   const [ground, top] = [onSky(1), onSky(ORBIT)]
   const cueWords = list(props, "msgCues")
   return (
-    <Stage fonts={fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
+    <Stage input={props} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
         <Constellation
           globe={{ id: "bc", ...SKY, cam, spin: 10 * t }}
@@ -1014,7 +1023,7 @@ function Distance(props: SceneInput) {
     txt(props, "recvPrefix") + (seconds < 1 ? String(Math.round(seconds * 1000)).padStart(3, "0") : `${seconds} s`)
   const { frame, fonts } = props
   return (
-    <Stage fonts={fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
+    <Stage input={props} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
         <g transform={shot}>
           <line {...path} stroke={red} strokeWidth={3} strokeDasharray="12 12" opacity={0.5} />
@@ -1159,7 +1168,7 @@ function Precision(props: SceneInput) {
   const active = k2 > 0.5 ? target : first
   const headline = txt(props, "headline")
   return (
-    <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
+    <Stage input={props} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
         <g opacity={mapIn}>
           <ErrorMap

@@ -207,14 +207,23 @@ function Mono({ text, size = 28, color = MUTED, weight = 600, anchor = "start", 
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
 /** The root of every scene. */
-function Stage({ fonts, opacity, children }: { fonts: SceneInput["fonts"]; opacity: number; children: ReactNode }) {
+function Stage({ input, opacity, children }: { input: SceneInput; opacity: number; children: ReactNode }) {
   const light = `radial-gradient(ellipse at 50% 45%, #0b2a31, ${BG} 62%, #03100f)`
   const dots = "radial-gradient(circle, rgba(140,230,215,.13) 1.6px, transparent 2.2px) 0 0 / 48px 48px"
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: BG, fontFamily: fonts.text, opacity }}>
-      <div style={{ ...FILL, background: `${dots}, ${light}` }} />
-      {children}
+    <div style={{ position: "absolute", inset: 0, background: BG, fontFamily: input.fonts.text, opacity }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        <div style={{ ...FILL, background: `${dots}, ${light}` }} />
+        {children}
+      </div>
     </div>
   )
 }
@@ -561,7 +570,7 @@ function Plane(props: SceneInput) {
     { x: P.x, y: P.y + 58, k: 1.2, from: you - 0.4 },
   )
   return (
-    <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
+    <Stage input={props} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
         <Chip x={110} y={110} text={txt(props, "planeTag")} anchor="start" color={MUTED} />
         <g transform={shot}>
@@ -658,7 +667,7 @@ function Sphere(props: SceneInput) {
   const first = place(SPACE[0])
   const shot = shotAt(t, { x: first.x, y: first.y + 40, k: 1.2 }, { ...WHOLE, from: s1 - 0.9 })
   return (
-    <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
+    <Stage input={props} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
         <g transform={shot}>
           {SPACE.map((center, i) => {
@@ -846,7 +855,7 @@ function Clock(props: SceneInput) {
   )
   const beside = 1 - after(plus - 1, 0.5) * (1 - after(s3 - 0.4, 0.5))
   return (
-    <Stage fonts={props.fonts} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
+    <Stage input={props} opacity={fadeEdges(t, dur, 0.1, 0.25)}>
       <Svg>
         <g transform={shot}>
           {circles.map(({ x, y, r }, i) => (

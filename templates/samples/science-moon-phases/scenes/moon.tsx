@@ -357,9 +357,20 @@ function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties 
   )
 }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
 /** The root of every part. */
-function Stage({ children }: { children: ReactNode }) {
-  return <div style={{ ...FILL, overflow: "hidden", background: BG }}>{children}</div>
+function Stage({ input, children }: { input: SceneInput; children: ReactNode }) {
+  return (
+    <div style={{ position: "absolute", inset: 0, background: BG }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>{children}</div>
+    </div>
+  )
 }
 
 type StarsProps = { frame: number; count?: number; seed?: number; dx?: number; dy?: number; depth?: number }
@@ -606,7 +617,7 @@ function Hook(props: SceneInput) {
   const shadow = span(t, s1 + 0.1, s1 + 1.3)
   const ask = span(t, s1 + 1.1, s1 + 1.6, out3)
   return (
-    <Stage>
+    <Stage input={props}>
       <Stars frame={props.frame} dx={-40 * push} />
       <Evening frame={props.frame} tint={0.55} {...{ x, y, r }} />
       <Svg style={{ opacity: shadow }}>
@@ -679,7 +690,7 @@ function Reflected(props: SceneInput) {
   })
   const { fonts, frame } = props
   return (
-    <Stage>
+    <Stage input={props}>
       <Stars frame={frame} dx={-4 * az} dy={60 * fly} />
       <SunLight frame={frame} opacity={sunInView} rayTo={x + r} />
       <div style={{ ...FILL, transform: `translateY(${320 * fly}px)`, opacity: 1 - fly }}>
@@ -867,7 +878,7 @@ function Phases(props: SceneInput) {
   ]
   const title = say(props, "phasesTitle")
   return (
-    <Stage>
+    <Stage input={props}>
       <Stars frame={props.frame} dx={az * 6} />
       <SunLight frame={props.frame} rayTo={ORBIT.cx + 420} />
       <OrbitView
@@ -909,7 +920,7 @@ function Eclipse(props: SceneInput) {
   const title = say(props, "eclipseTitle")
   const { fonts, frame } = props
   return (
-    <Stage>
+    <Stage input={props}>
       <Stars frame={frame} />
       <SunLight frame={frame} rayTo={cx - 120} />
       <OrbitView
@@ -1009,7 +1020,7 @@ function Hemis(props: SceneInput) {
   const { fonts, frame } = props
   const title = say(props, "hemisTitle")
   return (
-    <Stage>
+    <Stage input={props}>
       <Stars frame={frame} dx={-30 * span(t, 0, dur, sm)} />
       <Sphere frame={frame} {...EARTH} kind="earth" light={FROM_VIEWER} spin={1.2} glow />
       <Svg>
@@ -1111,7 +1122,7 @@ function Dusk({ props, t, dur, children }: DuskProps) {
   const push = span(t, 0, dur, sm)
   const moon = { x: mix(1320, 1290, push), y: mix(600, 585, push), r: mix(118, 128, push) }
   return (
-    <Stage>
+    <Stage input={props}>
       <Stars frame={props.frame} dx={-30 * push} />
       <Evening frame={props.frame} tint={0.9} {...moon} />
       <Hills />
@@ -1239,7 +1250,7 @@ function Recap(props: SceneInput) {
   const size = Math.min(...heads.map(head => fit(head, 42, 520)))
   const [endTitle, endLine] = [say(props, "endTitle"), say(props, "endLine")]
   return (
-    <Stage>
+    <Stage input={props}>
       <Stars frame={frame} />
       <div style={{ ...FILL, opacity: cards }}>
         <Card {...{ props, size }} x={340} color={SUN} head={heads[0]} p={cardIn(0.2)} />

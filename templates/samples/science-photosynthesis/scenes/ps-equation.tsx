@@ -125,6 +125,13 @@ const toNumber = (value: unknown) =>
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
 function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties }) {
   return (
     <svg viewBox={`0 0 ${W} ${H}`} style={{ ...FILL, overflow: "visible", ...style }}>
@@ -210,25 +217,27 @@ const blip = (t: number, at: number, w = 0.5) => Math.max(0, 1 - Math.abs(t - at
 
 // The ground
 
-function PaperStage({ children, sun = 1, font }: { children: ReactNode; sun?: number; font: string }) {
+function PaperStage({ children, sun = 1, input }: { children: ReactNode; sun?: number; input: SceneInput }) {
   const glow = "rgba(255,226,120,.55) 0%, rgba(255,236,160,.22) 22%, rgba(255,236,160,0) 42%"
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: PAPER, color: INK, fontFamily: font }}>
-      <div style={{ ...FILL, background: `linear-gradient(${PAPER} 0%, #f3f6e2 62%, #e8f1d4 100%)` }} />
-      <div style={{ ...FILL, background: `radial-gradient(circle at 92% 6%, ${glow})`, opacity: sun }} />
-      <Svg>
-        {[-80, 440, 960, 1480].map(x => (
-          <path
-            key={x}
-            d={`M${x} 1120C${x + 200} 880 ${x + 260} 700 ${x + 500} 560`}
-            fill="none"
-            stroke={LEAF}
-            strokeOpacity={0.06}
-            strokeWidth={3}
-          />
-        ))}
-      </Svg>
-      <div style={FILL}>{children}</div>
+    <div style={{ position: "absolute", inset: 0, background: PAPER, color: INK, fontFamily: input.fonts.text }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        <div style={{ ...FILL, background: `linear-gradient(${PAPER} 0%, #f3f6e2 62%, #e8f1d4 100%)` }} />
+        <div style={{ ...FILL, background: `radial-gradient(circle at 92% 6%, ${glow})`, opacity: sun }} />
+        <Svg>
+          {[-80, 440, 960, 1480].map(x => (
+            <path
+              key={x}
+              d={`M${x} 1120C${x + 200} 880 ${x + 260} 700 ${x + 500} 560`}
+              fill="none"
+              stroke={LEAF}
+              strokeOpacity={0.06}
+              strokeWidth={3}
+            />
+          ))}
+        </Svg>
+        <div style={FILL}>{children}</div>
+      </div>
     </div>
   )
 }
@@ -575,7 +584,7 @@ function Equation(props: SceneInput) {
   const ends = [num(props, "traceFrom"), num(props, "traceTo")].map(end => clamp(Math.round(end), 0, 3))
   const shown = (i: number) => out3((t - 0.12 - 0.25 * i) / 0.45)
   return (
-    <PaperStage font={props.fonts.text}>
+    <PaperStage input={props}>
       <Svg>
         <AtomDefs id="eq" />
         <Label x={140} y={128} size={42} weight={800} color={MUTED} opacity={out3((t - 0.1) / 0.5)}>

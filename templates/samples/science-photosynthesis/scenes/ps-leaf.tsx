@@ -157,6 +157,13 @@ const defaultOf = (key: string) => (meta.params as Record<string, { default?: un
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
 function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties }) {
   return (
     <svg viewBox={`0 0 ${W} ${H}`} style={{ ...FILL, overflow: "visible", ...style }}>
@@ -254,25 +261,27 @@ const loopAlpha = (k: number, out = 0.15) => sm(k / 0.12) * sm((1 - k) / out)
 
 // The ground
 
-function PaperStage({ children, sun = 1, font }: { children: ReactNode; sun?: number; font: string }) {
+function PaperStage({ children, sun = 1, input }: { children: ReactNode; sun?: number; input: SceneInput }) {
   const glow = "rgba(255,226,120,.55) 0%, rgba(255,236,160,.22) 22%, rgba(255,236,160,0) 42%"
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: PAPER, color: INK, fontFamily: font }}>
-      <div style={{ ...FILL, background: `linear-gradient(${PAPER} 0%, #f3f6e2 62%, #e8f1d4 100%)` }} />
-      <div style={{ ...FILL, background: `radial-gradient(circle at 92% 6%, ${glow})`, opacity: sun }} />
-      <Svg>
-        {[-80, 440, 960, 1480].map(x => (
-          <path
-            key={x}
-            d={`M${x} 1120C${x + 200} 880 ${x + 260} 700 ${x + 500} 560`}
-            fill="none"
-            stroke={LEAF}
-            strokeOpacity={0.06}
-            strokeWidth={3}
-          />
-        ))}
-      </Svg>
-      <div style={FILL}>{children}</div>
+    <div style={{ position: "absolute", inset: 0, background: PAPER, color: INK, fontFamily: input.fonts.text }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        <div style={{ ...FILL, background: `linear-gradient(${PAPER} 0%, #f3f6e2 62%, #e8f1d4 100%)` }} />
+        <div style={{ ...FILL, background: `radial-gradient(circle at 92% 6%, ${glow})`, opacity: sun }} />
+        <Svg>
+          {[-80, 440, 960, 1480].map(x => (
+            <path
+              key={x}
+              d={`M${x} 1120C${x + 200} 880 ${x + 260} 700 ${x + 500} 560`}
+              fill="none"
+              stroke={LEAF}
+              strokeOpacity={0.06}
+              strokeWidth={3}
+            />
+          ))}
+        </Svg>
+        <div style={FILL}>{children}</div>
+      </div>
     </div>
   )
 }
@@ -884,7 +893,7 @@ function Zoom(props: SceneInput) {
   const width = list(props, "viewWidths")[clamp(Math.round(level), 0, 3)] ?? ""
   const view = (txt(props, "viewWord") || "{w}").replace("{w}", () => width)
   return (
-    <PaperStage font={props.fonts.text}>
+    <PaperStage input={props}>
       <Svg>
         <clipPath id="lens">
           <circle r={LENS.r} />
@@ -1055,7 +1064,7 @@ function Flow({ props, isIn }: { props: SceneInput; isIn: boolean }) {
       }
     : { stoma: 1, vessel: 1, kitchen: 1 }
   return (
-    <PaperStage font={props.fonts.text}>
+    <PaperStage input={props}>
       <Svg>
         <AtomDefs id={id} />
         <Sun x={SUN_AT[0]} y={SUN_AT[1]} r={62} t={t} opacity={0.55 + 0.45 * arrived(t, beats.sun)} />

@@ -131,6 +131,13 @@ const toNumber = (value: unknown) =>
 
 const FILL: CSSProperties = { position: "absolute", left: 0, top: 0, width: W, height: H }
 
+/** A picture of 1920 × 1080, scaled into a frame of any size. */
+function intoFrame({ width, height }: SceneInput): CSSProperties {
+  const fit = Math.min(width / W, height / H)
+  const place = `translate(${(width - W * fit) / 2}px, ${(height - H * fit) / 2}px) scale(${fit})`
+  return width === W && height === H ? FILL : { ...FILL, transform: place, transformOrigin: "0 0" }
+}
+
 function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties }) {
   return (
     <svg viewBox={`0 0 ${W} ${H}`} style={{ ...FILL, overflow: "visible", ...style }}>
@@ -246,25 +253,27 @@ const loopAlpha = (k: number, out = 0.15) => sm(k / 0.12) * sm((1 - k) / out)
 
 // The ground
 
-function PaperStage({ children, sun = 1, font }: { children: ReactNode; sun?: number; font: string }) {
+function PaperStage({ children, sun = 1, input }: { children: ReactNode; sun?: number; input: SceneInput }) {
   const glow = "rgba(255,226,120,.55) 0%, rgba(255,236,160,.22) 22%, rgba(255,236,160,0) 42%"
   return (
-    <div style={{ ...FILL, overflow: "hidden", background: PAPER, color: INK, fontFamily: font }}>
-      <div style={{ ...FILL, background: `linear-gradient(${PAPER} 0%, #f3f6e2 62%, #e8f1d4 100%)` }} />
-      <div style={{ ...FILL, background: `radial-gradient(circle at 92% 6%, ${glow})`, opacity: sun }} />
-      <Svg>
-        {[-80, 440, 960, 1480].map(x => (
-          <path
-            key={x}
-            d={`M${x} 1120C${x + 200} 880 ${x + 260} 700 ${x + 500} 560`}
-            fill="none"
-            stroke={LEAF}
-            strokeOpacity={0.06}
-            strokeWidth={3}
-          />
-        ))}
-      </Svg>
-      <div style={FILL}>{children}</div>
+    <div style={{ position: "absolute", inset: 0, background: PAPER, color: INK, fontFamily: input.fonts.text }}>
+      <div style={{ ...intoFrame(input), overflow: "hidden" }}>
+        <div style={{ ...FILL, background: `linear-gradient(${PAPER} 0%, #f3f6e2 62%, #e8f1d4 100%)` }} />
+        <div style={{ ...FILL, background: `radial-gradient(circle at 92% 6%, ${glow})`, opacity: sun }} />
+        <Svg>
+          {[-80, 440, 960, 1480].map(x => (
+            <path
+              key={x}
+              d={`M${x} 1120C${x + 200} 880 ${x + 260} 700 ${x + 500} 560`}
+              fill="none"
+              stroke={LEAF}
+              strokeOpacity={0.06}
+              strokeWidth={3}
+            />
+          ))}
+        </Svg>
+        <div style={FILL}>{children}</div>
+      </div>
     </div>
   )
 }
@@ -724,7 +733,7 @@ function Hook(props: SceneInput) {
   const lines = list(props, "questionLines")
   const gas = txt(props, "gasFormula")
   return (
-    <PaperStage font={props.fonts.text}>
+    <PaperStage input={props}>
       <Svg>
         <AtomDefs id="hk" />
         <Meadow left={60} right={980} y={TREE.base} />
@@ -884,7 +893,7 @@ function Title(props: SceneInput) {
   const gas = txt(props, "gasFormula")
   const footnote = txt(props, "footnote")
   return (
-    <PaperStage font={props.fonts.text}>
+    <PaperStage input={props}>
       <Svg>
         <Sun x={430} y={290} r={86} t={t} opacity={a} />
         {[0, 1, 2, 3].map(i => {
@@ -970,7 +979,7 @@ function Recap(props: SceneInput) {
   const labels = list(props, "giftLabels")
   const written = { opacity: sm((t - closingT) / 0.6), textAlign: "center" } as const
   return (
-    <PaperStage font={props.fonts.text}>
+    <PaperStage input={props}>
       <Svg>
         <AtomDefs id="rc" />
         <Meadow left={40} right={900} y={RECAP_TREE.base} />
