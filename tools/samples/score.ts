@@ -43,7 +43,9 @@ export async function main(args: string[]): Promise<number> {
 }
 
 /** A score may import its film's kit, so it is built where the packages are found. */
-function loadScore(source: string): Promise<Score> {
+async function loadScore(source: string): Promise<Score> {
+  // What compiles a film brings code for pages with it.
+  const { pageCode } = await import(pathToFileURL(join(appDir(), "tools/build/page-code.mjs")).href)
   return inTemporaryFolder(join(appDir(), "dist", "score-"), async folder => {
     const outfile = join(folder, "score.mjs")
     await build({
@@ -55,6 +57,7 @@ function loadScore(source: string): Promise<Score> {
       platform: "node",
       packages: "external",
       alias: { "@quenlomir/scene": "./packages/scene/index.ts" },
+      plugins: [pageCode(appDir())],
       logLevel: "silent",
     })
     const { default: score } = await import(pathToFileURL(outfile).href)

@@ -65,6 +65,7 @@ const ENGLISH_USES: Record<string, string> = {
   S126: "How we became eight billion, and where it ends: a data story drawn from UN figures.",
   S128: "Why the sky is blue and the sunset red: every sky in it is computed from the physics of light.",
   S137: "A Tang poem written stroke by stroke into a painted landscape, and why one climbs higher; in Chinese.",
+  S139: "The tortoise and the hare as a picture book: every step lands on the beat of the music; in Chinese.",
   S140: "Chickens and rabbits in one cage: an old riddle solved by supposing; school mathematics in Chinese.",
   S141: "Why a circle’s area is pi r squared: cut it into slices and lay them side by side; in Chinese.",
   S142: "Two rectangles side by side make the distributive law plain; school mathematics in Chinese.",
