@@ -61,6 +61,7 @@ const ENGLISH_USES: Record<string, string> = {
   S121: "A short launch film made from web animation, for an app or a service.",
   S122: "Seven screens of a fictional app in twelve seconds; put your own product in its place.",
   S125: "A release teaser of a few seconds for your next version.",
+  S123: "A flight over the pages of a fictional web app, drawn in paper, ink and one accent colour.",
   S124: "A week of a team's work in half a minute: three items, one demonstration, three numbers.",
   S126: "How we became eight billion, and where it ends: a data story drawn from UN figures.",
   S128: "Why the sky is blue and the sunset red: every sky in it is computed from the physics of light.",
