@@ -6,7 +6,6 @@ import { tmpdir } from "node:os"
 import { basename, join } from "node:path"
 import { pathToFileURL } from "node:url"
 import { parseArgs } from "node:util"
-import { build } from "esbuild"
 import { sha256 } from "../../service/base/disk/digest.ts"
 import { appDir } from "../../service/base/disk/paths.ts"
 import { inTemporaryFolder } from "../../service/base/disk/pending.ts"
@@ -43,23 +42,12 @@ export async function main(args: string[]): Promise<number> {
 }
 
 /** A score may import its film's kit, so it is built where the packages are found. */
-async function loadScore(source: string): Promise<Score> {
-  // What compiles a film brings code for pages with it.
-  const { pageCode } = await import(pathToFileURL(join(appDir(), "tools/build/page-code.mjs")).href)
+function loadScore(source: string): Promise<Score> {
   return inTemporaryFolder(join(appDir(), "dist", "score-"), async folder => {
     const outfile = join(folder, "score.mjs")
-    await build({
-      absWorkingDir: appDir(),
-      entryPoints: [source],
-      outfile,
-      bundle: true,
-      format: "esm",
-      platform: "node",
-      packages: "external",
-      alias: { "@quenlomir/scene": "./packages/scene/index.ts" },
-      plugins: [pageCode(appDir())],
-      logLevel: "silent",
-    })
+    // Found at run time, as the project's own build tells where it lies by its own place.
+    const { buildNode } = await import(pathToFileURL(join(appDir(), "tools", "esbuild.mjs")).href)
+    await buildNode([source], undefined, { outfile, splitting: false, logLevel: "silent" })
     const { default: score } = await import(pathToFileURL(outfile).href)
     if (!score?.heading) throw new Error(`${source} must have a Score as its default export`)
     return score

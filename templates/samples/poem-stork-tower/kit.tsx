@@ -180,6 +180,10 @@ export const path = (texts: TemplateStringsArray, ...numbers: number[]) =>
 export const textWidth = (text: string, size: number) =>
   size * [...text].reduce((sum, character) => sum + (character.codePointAt(0)! <= 0xff ? 0.56 : 1.02), 0)
 
+/** The size at which a text that may be longer than its room still fits. */
+export const fitted = (text: string, size: number, room: number) =>
+  f1(Math.min(size, (size * room) / Math.max(1, textWidth(text, size))))
+
 export function Svg({ children, style }: { children?: ReactNode; style?: CSSProperties }) {
   const whole: CSSProperties = { position: "absolute", inset: 0, overflow: "hidden", ...style }
   return (

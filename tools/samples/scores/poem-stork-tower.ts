@@ -1,25 +1,17 @@
 // Zither and flute in a five-note scale. The flute plays only where the voice rests: it answers each line of the poem
 // with five notes, one for each character.
 // Its times are those of the compiled film, so it is recorded again whenever the narration changes.
-import { sampleEntries } from "../../../service/scenes/catalog/catalog.ts"
-import { enterScratchWorkspace } from "../command.ts"
-import { compileFilm } from "../compiled-film.ts"
+import { scenesOfFilm, timesOf } from "./kit/narrated-film.ts"
 import { Score } from "./kit/score.ts"
 
-enterScratchWorkspace()
-const entry = (await sampleEntries()).find(({ no }) => no === "S137")!
-const { index } = await compileFilm(entry, "zh", (_board, settings) => {
-  settings.musicFile = ""
-})
+const scenes = await scenesOfFilm("S137", "zh")
 
 const score = new Score({
   title: "登楼 Up the Tower",
   mood: "calm",
   energy: "flat",
   tempo: 63,
-  // With room for an outro.
-  seconds: Math.ceil(index.scenes.at(-1)!.end) + 6,
-  sections: Object.fromEntries(index.scenes.map(({ id, start }) => [id, start])),
+  ...timesOf(scenes),
 })
 const zither = score.part("koto", { level: -2, pan: -0.25, reverb: 0.45 })
 const flute = score.part("flute", { level: 0, pan: 0.25, reverb: 0.55 })
@@ -32,7 +24,7 @@ const RIPPLING = { pattern: "0 1 2 3 4 3 2 1", from: "A3", velocity: 56, legato:
 
 /** Spreads chords over a scene, in beats, and tells where it begins, where its sentences end, and how long a chord is. */
 function ground(id: string, chords: string) {
-  const scene = index.scenes.find(one => one.id === id)!
+  const scene = scenes.find(one => one.id === id)!
   const [at, end] = [scene.start, scene.end].map(score.beatAt)
   const each = (end - at) / chords.split(" ").length
   strings.chords(at, chords, { each, from: "A3", velocity: 56, legato: 1 })
