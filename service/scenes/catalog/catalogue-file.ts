@@ -49,6 +49,7 @@ export function recipeFields(sample: { no?: unknown; [field: string]: unknown })
 const ENGLISH_USES: Record<string, string> = {
   S095: "Sorvane in five chapters, from a typed line to the exported film; told in Chinese.",
   S098: "One line becomes a film, and one character changes it: Sorvane for creators, upright; told in Chinese.",
+  S099: "A firefly’s fable told like a picture book shows how a story becomes a film; in Chinese.",
   S110: "O. Henry’s Christmas tale of two gifts, told in painted pictures.",
   S112: "A picture-book story about a small elephant, for reading aloud to young children.",
   S113: "A folk tale with a moral for young children, told picture by picture.",
