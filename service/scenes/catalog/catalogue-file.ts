@@ -72,6 +72,8 @@ const ENGLISH_USES: Record<string, string> = {
   S131: "A made-up reader’s year in books, on a shelf, by genre and by the clock; put in your own. Told in Chinese.",
   S133: "One riddle, asked first and solved last, on a tour of the lantern festival; in Chinese.",
   S134: "A festival of remembrance and spring, and a Tang poem read along a painted scroll; in Chinese.",
+  S135: "A paper-cut New Year’s card for the Year of the Goat, and where three customs come from; in Chinese.",
+  S136: "Li Bai’s poem of moonlight and home, written into a copybook as it is read, then explained; in Chinese.",
   S137: "A Tang poem written stroke by stroke into a painted landscape, and why one climbs higher; in Chinese.",
   S139: "The tortoise and the hare as a picture book: every step lands on the beat of the music; in Chinese.",
   S140: "Chickens and rabbits in one cage: an old riddle solved by supposing; school mathematics in Chinese.",

@@ -1,0 +1,1129 @@
+// 《静夜思》的白话、小知识与收尾：诗句一行一行对照白话；“床”字的几种说法；同一个月亮照着两处。
+// part 选画面（meaning 白话 / fact 小知识 / close 收尾）；cardArt 选卡片的画；以 Cue 结尾的是旁白里的卡点词。
+import type { SceneInput } from "@quenlomir/scene"
+
+// kit ../film-kit/drawing.tsx
+import { clamp } from "@quenlomir/scene"
+import type { ReactNode, SVGProps } from "react"
+
+const W = 1920
+const H = 1080
+
+const sm = (v: number) => clamp(v) ** 2 * (3 - 2 * clamp(v))
+const out3 = (v: number) => 1 - (1 - clamp(v)) ** 3
+const mix = (a: number, b: number, p: number) => a + (b - a) * p
+const f1 = (v: number) => Math.round(v * 10) / 10
+const f3 = (v: number) => Math.round(v * 1000) / 1000
+const range = (count: number) => Array.from({ length: count }, (_, i) => i)
+
+/** A template for path data and transforms that writes its numbers with one decimal. */
+const path = (texts: TemplateStringsArray, ...numbers: number[]) =>
+  texts.reduce((written, text, i) => written + f1(numbers[i - 1]) + text)
+
+const textWidth = (text: string, size: number) =>
+  size * [...text].reduce((sum, character) => sum + (character.codePointAt(0)! <= 0xff ? 0.58 : 1.02), 0)
+
+/** The attributes of an unfilled line. */
+const pen = (stroke: string, strokeWidth: number, strokeOpacity?: number) =>
+  ({ fill: "none", stroke, strokeWidth, strokeOpacity, strokeLinecap: "round", strokeLinejoin: "round" }) as const
+
+/** The whole picture: it fits itself into a frame of any size. */
+function Svg({ children, opacity = 1 }: { children: ReactNode; opacity?: number }) {
+  return (
+    <svg viewBox={`0 0 ${W} ${H}`} width="100%" height="100%" style={{ position: "absolute", inset: 0, opacity }}>
+      {children}
+    </svg>
+  )
+}
+
+/** A scene's root. */
+function Frame({ background, children }: { background: string; children: ReactNode }) {
+  return <div style={{ position: "absolute", inset: 0, overflow: "hidden", background }}>{children}</div>
+}
+
+type CentredProps = Omit<SVGProps<SVGTextElement>, "x" | "y"> & { x?: number; y?: number; font: string; size: number }
+
+/** Text centred on its point both ways. */
+function Centred({ x = 0, y = 0, font, size, ...rest }: CentredProps) {
+  const type = { fontFamily: font, fontSize: f1(size), fontWeight: 700 }
+  return <text x={f1(x)} y={f1(y)} textAnchor="middle" dominantBaseline="central" {...type} {...rest} />
+}
+// end of kit
+
+// kit ../film-kit/timing.tsx
+import type { SceneMeta, Sentence } from "@quenlomir/scene"
+
+function defaultOf(key: string): unknown {
+  const spec = (meta as SceneMeta).params?.[key]
+  return typeof spec === "object" ? spec.default : undefined
+}
+
+/** An empty text stays empty. */
+function txt({ params }: SceneInput, key: string): string {
+  const value = params[key]
+  return typeof value === "string" ? value : String(defaultOf(key) ?? "")
+}
+
+const HAN = /\p{Script=Han}/u
+const norm = (text: unknown) => String(text ?? "").replace(/[\s\p{White_Space}]/gu, "")
+
+const entriesOf = ({ params }: SceneInput, key: string): string[] =>
+  Array.isArray(params[key]) ? params[key].map(String) : []
+
+/** Entries "numbers|sentence", by sentence. An edited sentence no longer finds its entry, and is estimated. */
+function measuredTable(props: SceneInput, key: string): Map<string, string> {
+  const table = new Map<string, string>()
+  for (const entry of entriesOf(props, key)) {
+    const bar = entry.indexOf("|")
+    if (bar >= 0) table.set(norm(entry.slice(bar + 1)), entry.slice(0, bar))
+  }
+  return table
+}
+
+/** Looks the phrase up in the entries "seconds|phrase|sentence". */
+function measuredCue(props: SceneInput, phrase: string): number | undefined {
+  for (const entry of entriesOf(props, "voiceCues")) {
+    const [seconds, word, ...rest] = entry.split("|")
+    if (word !== phrase || !Number.isFinite(Number(seconds))) continue
+    const sentence = props.sentences.find(({ text }) => norm(text) === norm(rest.join("|")))
+    if (sentence) return sentence.start + Number(seconds)
+  }
+}
+
+/** A sentence's sound goes on for about this long after its last word. */
+const VOICE_TAIL = 0.35
+
+/** In scene seconds: measured if it can be, else from word times, else estimated with `lead` seconds of silence first. */
+function voiceOf(props: SceneInput, lead: number) {
+  const { sentences } = props
+  const leads = measuredTable(props, "voiceLeads")
+
+  function onset(sentence: Sentence): number {
+    const measured = Number(leads.get(norm(sentence.text)))
+    return sentence.start + (Number.isFinite(measured) ? measured : lead)
+  }
+
+  /** The voice's onset in sentence `i`. */
+  function start(i: number, fallback: number): number {
+    const sentence = sentences[i]
+    return sentence ? (sentence.words?.[0]?.start ?? onset(sentence)) : fallback
+  }
+
+  const end = (i: number, fallback: number): number => sentences[i]?.end ?? fallback
+
+  /** The first saying of a phrase. */
+  function at(phrase: string | undefined, fallback: number): number {
+    const wanted = norm(phrase)
+    if (!wanted) return fallback
+    const measured = measuredCue(props, wanted)
+    if (measured !== undefined) return measured
+    const sentence = sentences.find(({ text }) => norm(text).includes(wanted))
+    if (!sentence) return fallback
+    const text = norm(sentence.text)
+    const position = [...text.slice(0, text.indexOf(wanted))].length
+    const word = sentence.words?.find(one => one.index + [...one.text].length > position)
+    const from = onset(sentence)
+    return word?.start ?? from + ((sentence.end - VOICE_TAIL - from) * position) / [...text].length
+  }
+
+  return { t: props.frame / props.fps, dur: props.durationInFrames / props.fps, start, end, at }
+}
+// end of kit
+
+// kit
+import { seeded } from "@quenlomir/scene"
+
+const MOON = "#fff1cc"
+const LIGHT = "#e8eefc"
+const GOLD = "#f0cf86"
+const WARM = "#ffc66e"
+const SILHOUETTE = "#04070e"
+
+// On Linux the generic serif has no Chinese, and without the last name a sans face would stand in.
+const LAST_FONTS = '"LXGW WenKai", serif, "Noto Serif CJK SC"'
+const KAI = `"Kaiti SC", "STKaiti", "KaiTi", "Kaiti TC", "BiauKai", ${LAST_FONTS}`
+const XING = `"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", ${LAST_FONTS}`
+const SEAL = `"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", ${LAST_FONTS}`
+
+type Colors = { background: string; text: string; accent: string; muted: string }
+
+const colors = ({ theme }: SceneInput): Colors => ({
+  background: theme?.background || "#0e1526",
+  text: theme?.text || "#f4ecd6",
+  accent: theme?.accent || "#c8452f",
+  muted: theme?.muted || "#9aa6bf",
+})
+
+/** An empty list stands for the default; an empty item hides one. */
+function list({ params }: SceneInput, key: string): string[] {
+  const value = params[key]
+  const items = Array.isArray(value) && value.length ? value : defaultOf(key)
+  return Array.isArray(items) ? items.map(String) : []
+}
+
+const hanChars = (text: unknown) => [...String(text ?? "")].filter(character => HAN.test(character))
+
+/** Up to four lines of up to seven characters. */
+function poemLines(props: SceneInput): string[][] {
+  const linesOf = (items: string[]) => {
+    const lines = items.map(hanChars).filter(line => line.length)
+    return lines.slice(0, 4).map(line => line.slice(0, 7))
+  }
+  const lines = linesOf(list(props, "poem"))
+  return lines.length ? lines : linesOf([defaultOf("poem")].flat().map(String))
+}
+
+const outBack = (v: number) => 1 + 2.5 * (clamp(v) - 1) ** 3 + 1.5 * (clamp(v) - 1) ** 2
+
+// ---- Timing ----
+
+const VOICE_LEAD = 0.45
+
+/** How much of a sentence's time passes before each character, and in the whole. A comma is a character and a half. */
+function readingUnits(text: string, count: number): { units: number[]; total: number } {
+  const units: number[] = []
+  let total = 0
+  for (const character of text) {
+    if (HAN.test(character)) units.push(total++)
+    else if (/[，、,]/.test(character) && units.length) total += 1.5
+  }
+  while (units.length < count) units.push(total++)
+  return { units: units.slice(0, count), total }
+}
+
+function timing(props: SceneInput) {
+  const voice = voiceOf(props, VOICE_LEAD)
+  const measuredChars = measuredTable(props, "voiceChars")
+
+  /** When the first `count` characters of sentence `i` are spoken. */
+  function chars(i: number, count: number, fallbackStart: number, fallbackEnd: number): number[] {
+    const sentence = props.sentences[i]
+    const text = norm(sentence?.text)
+    const measured = measuredChars.get(text)?.split(",").map(Number) ?? []
+    if (sentence && measured.length >= count && measured.every(Number.isFinite)) {
+      return measured.slice(0, count).map(seconds => sentence.start + seconds)
+    }
+    const words = sentence?.words?.filter(word => HAN.test(word.text)) ?? []
+    if (words.length && words.length >= count) return words.slice(0, count).map(({ start }) => start)
+    const from = voice.start(i, fallbackStart)
+    const to = Math.max(from + 0.25 * count, sentence ? sentence.end - VOICE_TAIL : fallbackEnd)
+    const { units, total } = readingUnits(text, count)
+    return units.map(unit => from + ((to - from) * unit) / Math.max(1, total))
+  }
+
+  return { ...voice, chars }
+}
+
+// ---- Filters and ground ----
+
+/** Fractal noise in one colour: `alpha` is a row of the colour matrix. */
+function Noise(props: {
+  frequency: string
+  octaves: number
+  seed: number
+  color: number[]
+  alpha: string
+  result?: string
+}) {
+  const { frequency, octaves, seed, color, alpha, result } = props
+  const matrix = [...color.map(level => `0 0 0 0 ${level}`), alpha].join(" ")
+  return (
+    <>
+      <feTurbulence type="fractalNoise" baseFrequency={frequency} numOctaves={octaves} seed={seed} />
+      <feColorMatrix values={matrix} result={result} />
+    </>
+  )
+}
+
+const around = (x: number, y = x) => ({
+  x: `${-x}%`,
+  y: `${-y}%`,
+  width: `${100 + 2 * x}%`,
+  height: `${100 + 2 * y}%`,
+})
+
+const BLURS = [
+  { name: "bleed", blur: 10, region: around(40) },
+  { name: "soft", blur: 6, region: around(60) },
+  { name: "glow", blur: 22, region: around(100) },
+  { name: "mist", blur: 26, region: around(50, 200) },
+]
+const ROUGH_EDGES = [
+  { name: "dry", frequency: 0.05, octaves: 2, seed: 9, scale: 5, region: around(15) },
+  { name: "rough", frequency: 0.035, octaves: 3, seed: 2, scale: 7, region: around(5) },
+  { name: "sealRough", frequency: 0.09, octaves: 2, seed: 6, scale: 4, region: around(10) },
+]
+
+/** The filters of a scene. `k` is the scene's prefix, which begins every id in it. */
+function Defs({ k }: { k: string }) {
+  return (
+    <defs colorInterpolationFilters="sRGB">
+      <filter id={`${k}grain`} filterUnits="userSpaceOnUse" x={0} y={0} width={W} height={H}>
+        <Noise
+          frequency="0.8"
+          octaves={2}
+          seed={7}
+          color={[0.75, 0.8, 0.95]}
+          alpha="0.18 0.18 0.18 0 -0.2"
+          result="fine"
+        />
+        <Noise
+          frequency="0.004 0.006"
+          octaves={3}
+          seed={3}
+          color={[0.3, 0.4, 0.7]}
+          alpha="0.35 0.35 0 0 -0.3"
+          result="blots"
+        />
+        <feMerge>
+          <feMergeNode in="blots" />
+          <feMergeNode in="fine" />
+        </feMerge>
+      </filter>
+      {BLURS.map(({ name, blur, region }) => (
+        <filter key={name} id={k + name} {...region}>
+          <feGaussianBlur stdDeviation={blur} />
+        </filter>
+      ))}
+      {ROUGH_EDGES.map(({ name, frequency, octaves, seed, scale, region }) => (
+        <filter key={name} id={k + name} {...region}>
+          <feTurbulence type="fractalNoise" baseFrequency={frequency} numOctaves={octaves} seed={seed} result="noise" />
+          <feDisplacementMap in="SourceGraphic" in2="noise" scale={scale} />
+        </filter>
+      ))}
+      <filter id={`${k}rime`} x="0%" y="0%" width="100%" height="100%">
+        <Noise frequency="0.55" octaves={3} seed={13} color={[0.93, 0.96, 1]} alpha="2.4 0 0 0 -1.05" result="frost" />
+        <feComposite in="frost" in2="SourceAlpha" operator="in" />
+      </filter>
+    </defs>
+  )
+}
+
+/** Noise breaks where coordinates change their sign, so what is drawn about the origin is weathered far from it. */
+const Weathered = ({ filter, children }: { filter: string; children: ReactNode }) => (
+  <g transform="translate(-1000 -1000)">
+    <g filter={filter}>
+      <g transform="translate(1000 1000)">{children}</g>
+    </g>
+  </g>
+)
+
+function Backdrop({ k, c }: { k: string; c: Colors }) {
+  return (
+    <>
+      <linearGradient id={`${k}night`} x1={0} y1={0} x2={0} y2={1}>
+        <stop offset={0} stopColor={c.background} />
+        <stop offset={1} stopColor="#05080f" />
+      </linearGradient>
+      <rect width={W} height={H} fill={`url(#${k}night)`} />
+      <rect width={W} height={H} filter={`url(#${k}grain)`} opacity={0.5} />
+    </>
+  )
+}
+
+/** Darkens the corners: the last thing of every scene. */
+function Vignette({ k }: { k: string }) {
+  return (
+    <>
+      <radialGradient id={`${k}vignette`} cx={0.5} cy={0.46} r={0.78}>
+        <stop offset={0.55} stopColor="#000" stopOpacity={0} />
+        <stop offset={1} stopColor="#000" stopOpacity={0.55} />
+      </radialGradient>
+      <rect width={W} height={H} fill={`url(#${k}vignette)`} />
+    </>
+  )
+}
+
+// ---- Labels ----
+
+type ChipProps = {
+  x: number
+  y: number
+  text: string
+  size?: number
+  color?: string
+  font: string
+  opacity?: number
+  scale?: number
+}
+
+function Chip({ x, y, text, size = 34, color = GOLD, font, opacity = 1, scale = 1 }: ChipProps) {
+  if (opacity <= 0 || !text) return null
+  const width = textWidth(text, size) + 1.3 * size
+  const plate = { x: f1(-width / 2), y: f1(-0.86 * size), width: f1(width), height: f1(1.72 * size), rx: f1(size / 2) }
+  return (
+    <g transform={`translate(${f1(x)} ${f1(y)}) scale(${f3(scale)})`} opacity={f3(opacity)}>
+      <rect {...plate} {...pen(color, 2, 0.55)} fill="rgba(8,12,24,.78)" />
+      <Centred font={font} size={size} fill={color}>
+        {text}
+      </Centred>
+    </g>
+  )
+}
+
+/** Font size and centres of a seal's characters; the right column is read first. */
+function sealLayout(count: number) {
+  if (count > 2) return { size: 34, xs: [21, 21, -21, -21], ys: [-16, 24, -16, 24] }
+  return count === 2 ? { size: 38, xs: [0, 0], ys: [-18, 24] } : { size: 58, xs: [0], ys: [2] }
+}
+
+type SealProps = {
+  k: string
+  cx: number
+  cy: number
+  size: number
+  text: string
+  color: string
+  paper: string
+  opacity?: number
+}
+
+function Seal({ k, cx, cy, size, text, color, paper, opacity = 1 }: SealProps) {
+  if (opacity <= 0) return null
+  const label = [...text].slice(0, 4)
+  const { size: font, xs, ys } = sealLayout(label.length)
+  const random = seeded(`seal-${label.join("")}`)
+  const speck = () => ({ cx: f1(90 * random() - 45), cy: f1(90 * random() - 45), r: f1(0.6 + 1.8 * random()) })
+  return (
+    <g transform={`translate(${f1(cx)} ${f1(cy)}) rotate(-2) scale(${f3(size / 100)})`} opacity={f3(opacity)}>
+      <Weathered filter={`url(#${k}sealRough)`}>
+        <rect x={-50} y={-50} width={100} height={100} rx={6} fill={color} />
+        <rect x={-43} y={-43} width={86} height={86} rx={3} {...pen(paper, 2.4)} />
+        {label.map((character, i) => (
+          <Centred key={i} x={xs[i]} y={ys[i]} font={SEAL} size={font} fill={paper}>
+            {character}
+          </Centred>
+        ))}
+      </Weathered>
+      <g fill={paper} opacity={0.6}>
+        {range(12).map(i => (
+          <circle key={i} {...speck()} />
+        ))}
+      </g>
+    </g>
+  )
+}
+
+// ---- Writing ----
+
+/** Five sweeps of a wide brush uncover any character. Ends in half sizes of the character, widths in whole ones. */
+const STROKES = [
+  { from: [-1.05, -0.62], to: [1.05, -0.5], width: 0.5 },
+  { from: [-0.55, -1.05], to: [-0.6, 1.05], width: 0.56 },
+  { from: [-1.05, 0.05], to: [1.05, 0.1], width: 0.56 },
+  { from: [0.5, -1.05], to: [0.45, 1.05], width: 0.6 },
+  { from: [-1.05, 0.72], to: [1.05, 0.66], width: 0.52 },
+]
+
+type BrushCharProps = {
+  k: string
+  /** Unique within the scene. */
+  uid: string
+  ch: string
+  x: number
+  y: number
+  size: number
+  start: number
+  t: number
+  color: string
+  font?: string
+  dur?: number
+  opacity?: number
+}
+
+/** One character under the brush. Its wet halo fades to a trace. */
+function BrushChar(props: BrushCharProps) {
+  const { k, uid, ch, x, y, size, start, t, color, font = KAI, dur = 0.42, opacity = 1 } = props
+  const since = t - start
+  if (since < -0.02) return null
+  const p = clamp(since / dur)
+  const bleed = sm(since / 0.25) * (1 - 0.75 * sm((since - 0.35) / 0.9))
+  const character = (
+    <Centred font={font} size={size} fill={color}>
+      {ch}
+    </Centred>
+  )
+  return (
+    <g transform={path`translate(${x} ${y})`} opacity={f3(opacity)}>
+      {bleed > 0 && (
+        <g filter={`url(#${k}bleed)`} opacity={f3(0.5 * bleed)}>
+          {character}
+        </g>
+      )}
+      {p < 1 && <Sweeps k={k} id={`${k}m${uid}`} p={p} size={size} color={color} />}
+      <g mask={p < 1 ? `url(#${k}m${uid})` : undefined}>
+        <Weathered filter={`url(#${k}dry)`}>{character}</Weathered>
+      </g>
+    </g>
+  )
+}
+
+/** The mask that the sweeps have opened so far, and the ink at the tip of the brush. */
+function Sweeps({ k, id, p, size, color }: { k: string; id: string; p: number; size: number; color: string }) {
+  const half = size / 2
+  const progress = STROKES.map((_, i) => out3(5.6 * p - i))
+  const active = progress.findIndex(q => q < 1)
+  const q = progress[active] ?? 0
+  const area = { x: f1(-size), y: f1(-size), width: f1(2 * size), height: f1(2 * size) }
+  return (
+    <>
+      <mask id={id} maskUnits="userSpaceOnUse" {...area}>
+        {STROKES.map(({ from, to, width }, i) => {
+          const [x1, y1, x2, y2] = [...from, ...to].map(end => f1(end * half))
+          const length = Math.hypot(x2 - x1, y2 - y1)
+          const dashes = `${f1(length * progress[i])} ${f1(length + size)}`
+          const line = { x1, y1, x2, y2, strokeWidth: f1(width * size), strokeDasharray: dashes }
+          return progress[i] > 0 && <line key={i} {...line} stroke="#fff" strokeLinecap="round" />
+        })}
+      </mask>
+      {q > 0 && (
+        <circle
+          cx={f1(half * (STROKES[active].from[0] + q * (STROKES[active].to[0] - STROKES[active].from[0])))}
+          cy={f1(half * (STROKES[active].from[1] + q * (STROKES[active].to[1] - STROKES[active].from[1])))}
+          r={f1(0.07 * size)}
+          fill={color}
+          opacity={0.55}
+          filter={`url(#${k}soft)`}
+        />
+      )}
+    </>
+  )
+}
+
+type TianCellProps = { x: number; y: number; s: number; color: string; opacity?: number; glow?: number }
+
+/** A copybook's square with dashed centre lines. */
+function TianCell({ x, y, s, color, opacity = 1, glow = 0 }: TianCellProps) {
+  const square = (side: number) => ({ x: f1(x - side / 2), y: f1(y - side / 2), width: f1(side), height: f1(side) })
+  const cross = path`M${x - s / 2} ${y} h${s} M${x} ${y - s / 2} v${s}`
+  return (
+    <g opacity={f3(opacity)}>
+      {glow > 0 && (
+        <rect {...square(s + 8)} rx={6} {...pen(GOLD, 2, f3(0.55 * glow))} fill={GOLD} fillOpacity={f3(0.07 * glow)} />
+      )}
+      <rect {...square(s)} {...pen(color, 2, 0.55)} />
+      <path d={cross} {...pen(color, 1.4, 0.35)} strokeLinecap="butt" strokeDasharray="6 7" />
+    </g>
+  )
+}
+// end of kit
+
+// kit landscape.tsx
+import { noise2d } from "@quenlomir/scene"
+
+/** `k` has to be another for each moon of a frame. */
+function MoonDisc({ k, x, y, r, glow = 0.5 }: { k: string; x: number; y: number; r: number; glow?: number }) {
+  const halo = [0.25, 0.55, 1]
+  const face = ["#fffbea", MOON, "#f3dfae"]
+  const disc = (dx: number, dy: number, radius: number) => ({
+    cx: f1(x + dx * r),
+    cy: f1(y + dy * r),
+    r: f1(radius * r),
+  })
+  return (
+    <g>
+      <radialGradient id={`${k}halo`}>
+        {[0.5, 0.12, 0].map((opacity, i) => (
+          <stop key={i} offset={halo[i]} stopColor={MOON} stopOpacity={opacity} />
+        ))}
+      </radialGradient>
+      <radialGradient id={`${k}face`} cx={0.42} cy={0.4}>
+        {face.map((color, i) => (
+          <stop key={color} offset={[0, 0.8, 1][i]} stopColor={color} />
+        ))}
+      </radialGradient>
+      <circle {...disc(0, 0, 2.6 + 2.2 * glow)} fill={`url(#${k}halo)`} opacity={f3(0.55 + 0.45 * glow)} />
+      <circle {...disc(0, 0, 1)} fill={`url(#${k}face)`} />
+      <g fill="#e9d5a2">
+        <circle {...disc(-0.28, 0.12, 0.2)} opacity={0.35} />
+        <circle {...disc(0.22, -0.25, 0.13)} opacity={0.3} />
+      </g>
+    </g>
+  )
+}
+
+type StarsProps = { n: number; box: number[]; seed: string; frame: number; opacity?: number }
+
+function Stars({ n, box: [x0, y0, x1, y1], seed, frame, opacity = 1 }: StarsProps) {
+  const random = seeded(seed)
+  const star = (i: number) => {
+    const place = { cx: f1(mix(x0, x1, random())), cy: f1(mix(y0, y1, random())), r: f1(1.2 + 2.4 * random()) }
+    const [phase, speed] = [6.28 * random(), 1.3 + random()]
+    const light = 0.5 + 0.5 * Math.sin((frame / 30) * speed + phase)
+    return <circle key={i} {...place} opacity={f1(0.45 + 0.55 * light)} />
+  }
+  return (
+    <g fill={LIGHT} opacity={f3(opacity)}>
+      {range(n).map(star)}
+    </g>
+  )
+}
+
+type RidgeProps = {
+  /** Each is [x, height, half of the width]. */
+  peaks: number[][]
+  base: number
+  color: string
+  opacity?: number
+  seed: string
+  x0?: number
+  x1?: number
+  filter?: string
+}
+
+function Ridge({ peaks, base, color, opacity = 1, seed, x0 = -40, x1 = 1960, filter }: RidgeProps) {
+  const noise = noise2d(seed)
+  const heightAt = (x: number) => {
+    const summits = peaks.map(([at, height, reach]) => {
+      const u = Math.abs(x - at) / reach
+      return u < 1 ? height * Math.cos((u * Math.PI) / 2) ** 1.3 : 0
+    })
+    return Math.max(0, ...summits) + 10 * noise(0.01 * x, 1) + 4 * noise(0.04 * x, 3)
+  }
+  const outline = range(Math.floor((x1 - x0) / 10) + 1).map(i => {
+    const x = x0 + 10 * i
+    return path`L${x} ${base - Math.max(0, heightAt(x))}`
+  })
+  const d = `M${outline.join(" ").slice(1)} ${path`L${x1} ${base + 400} L${x0} ${base + 400}`} Z`
+  return <path d={d} fill={color} opacity={f3(opacity)} filter={filter} />
+}
+
+type HouseProps = { x: number; y: number; s?: number; lit?: number; k: string; frame?: number; smoke?: number }
+
+/** `s` is its width; (x, y) is the middle of its ground line. */
+function House({ x, y, s = 120, lit = 1, k, frame = 0, smoke = 1 }: HouseProps) {
+  const t = frame / 30
+  const h = 0.55 * s
+  const flicker = 0.9 + 0.1 * Math.sin(7.3 * t)
+  const roof = [
+    path`M${-0.66 * s} ${2 - h} Q${-0.4 * s} ${-h - 0.068 * s} ${-0.3 * s} ${-h - 0.34 * s}`,
+    path`H${0.3 * s} Q${0.4 * s} ${-h - 0.068 * s} ${0.66 * s} ${2 - h} Z`,
+  ].join(" ")
+  const wall = (left: number, top: number, width: number, height: number) => ({
+    x: f1(left * s),
+    y: f1(top * h),
+    width: f1(width * s),
+    height: f1(height * h),
+  })
+  return (
+    <g transform={path`translate(${x} ${y})`}>
+      {lit > 0 && (
+        <circle
+          cx={f1(0.12 * s)}
+          cy={f1(-0.45 * h)}
+          r={f1(0.55 * s)}
+          fill={WARM}
+          opacity={f3(0.22 * lit * flicker)}
+          filter={`url(#${k}glow)`}
+        />
+      )}
+      <rect {...wall(-0.5, -1, 1, 1)} fill={SILHOUETTE} />
+      <path d={roof} fill={SILHOUETTE} />
+      <rect {...wall(-0.02, -0.72, 0.26, 0.38)} fill={WARM} opacity={f3(lit * flicker)} />
+      <rect {...wall(0.0975, -0.72, 0.025, 0.38)} fill={SILHOUETTE} />
+      <rect {...wall(-0.36, -0.62, 0.16, 0.62)} fill="#0b0f19" />
+      {smoke > 0 && <Smoke k={k} t={t} s={s} chimney={-h - 0.34 * s} strength={smoke} />}
+    </g>
+  )
+}
+
+type SmokeProps = { k: string; t: number; s: number; chimney: number; strength: number }
+
+function Smoke({ k, t, s, chimney, strength }: SmokeProps) {
+  return (
+    <g fill={LIGHT} filter={`url(#${k}soft)`}>
+      {range(3).map(i => {
+        const q = (0.25 * t + i / 3) % 1
+        const place = { cx: f1(s * (0.06 * Math.sin(5 * q + i) - 0.25)), cy: f1(chimney - 0.7 * s * q) }
+        return <circle key={i} {...place} r={f1(s * (0.04 + 0.08 * q))} opacity={f1(0.22 * (1 - q) * strength)} />
+      })}
+    </g>
+  )
+}
+
+function Tree({ x, y, s = 90, seed = "tree" }: { x: number; y: number; s?: number; seed?: string }) {
+  const random = seeded(seed)
+  const foliage = () => ({
+    cx: f1((random() - 0.5) * 0.7 * s),
+    cy: f1(-s * (0.55 + 0.4 * random())),
+    rx: f1(s * (0.18 + 0.12 * random())),
+    ry: f1(s * (0.13 + 0.08 * random())),
+  })
+  return (
+    <g transform={path`translate(${x} ${y})`} fill={SILHOUETTE}>
+      <path d={path`M-4 0 L-2 ${-0.55 * s} H3 L5 0 Z`} />
+      {range(7).map(i => (
+        <ellipse key={i} {...foliage()} />
+      ))}
+    </g>
+  )
+}
+
+// ---- Line drawings ----
+
+type SketchProps = { x: number; y: number; s?: number; color?: string }
+
+function Sketch({ x, y, s = 1, color = LIGHT, width, children }: SketchProps & { width: number; children: ReactNode }) {
+  return (
+    <g transform={`translate(${f1(x)} ${f1(y)}) scale(${f3(s)})`} {...pen(color, width)}>
+      {children}
+    </g>
+  )
+}
+
+const STONE = "#0b1222"
+
+const Well = (place: SketchProps) => (
+  <Sketch {...place} width={5}>
+    <path d="M-110 40 V100 Q0 140 110 100 V40" fill={STONE} />
+    <ellipse cy={40} rx={110} ry={34} fill={STONE} />
+    <ellipse cy={40} rx={74} ry={20} fill="#03060c" strokeWidth={3} />
+    <path d="M-130 -10 H130 L150 30 H-150 Z M-130 -10 V70 M130 -10 V70 M-150 30 V92 M150 30 V92" />
+    <path d="M-56 -10 L-62 30 M56 -10 L62 30" />
+    <path d="M-150 60 H150" opacity={0.7} />
+  </Sketch>
+)
+
+const Stool = (place: SketchProps) => (
+  <Sketch {...place} width={6}>
+    <path d="M-60 -76 L60 106 M60 -76 L-60 106" opacity={0.55} />
+    <path d="M-90 -60 L90 90 M90 -60 L-90 90" />
+    <path d="M-100 -62 H100 M-70 -78 H70" />
+    <path d="M-100 -62 L-70 -78 M100 -62 L70 -78" strokeWidth={4} />
+    <path d="M-76 92 H-104 M76 92 H104 M-46 108 H-74 M46 108 H74" />
+    <g strokeWidth={2.5} opacity={0.7}>
+      {[-70, -35, 0, 35, 70].map(v => (
+        <path key={v} d={path`M${v} -62 L${0.78 * v} -78`} />
+      ))}
+    </g>
+  </Sketch>
+)
+
+const Bed = (place: SketchProps) => (
+  <Sketch {...place} width={5}>
+    <path d="M-140 10 V-70 H-110 V10" />
+    <path d="M-104 10 C-108 -30 -96 -36 -62 -36 C-28 -36 -16 -30 -20 10" />
+    <path d="M-20 10 C-18 -16 4 -26 40 -26 C80 -26 110 -24 130 -20 Q136 -14 136 10" />
+    <path d="M-140 10 H140 V40 H-140 Z M-140 40 V90 M140 40 V90" />
+  </Sketch>
+)
+
+type SkyProps = { k: string; c: Colors; frame: number; moon?: number[]; ridge?: boolean }
+
+function Sky({ k, c, frame, moon: [x, y, r] = [1640, 170, 46], ridge = true }: SkyProps) {
+  const peaks = [
+    [200, 120, 300],
+    [900, 70, 300],
+    [1600, 140, 320],
+  ]
+  const far = { peaks, base: 1060, color: "#141d34", opacity: 0.9, seed: `${k}r`, filter: `url(#${k}rough)` }
+  return (
+    <>
+      <Backdrop k={k} c={c} />
+      <Stars n={60} box={[0, 0, 1920, 620]} seed={`${k}st`} frame={frame} opacity={0.6} />
+      <MoonDisc k={`${k}mo`} x={x} y={y} r={r} />
+      {ridge && <Ridge {...far} />}
+    </>
+  )
+}
+// end of kit
+
+export const meta = {
+  title: "静夜思 · 白话、小知识与收尾",
+  params: {
+    part: "用法：meaning 白话 / fact 小知识 / close 收尾（改画面请改代码）",
+    voiceLeads: {
+      label: "开口补偿（自动测量）",
+      type: "list",
+      default: [],
+      help: "制作脚本实测：“秒|句子原文”；改了旁白自动失效",
+    },
+    voiceCues: {
+      label: "卡点时间（自动测量）",
+      type: "list",
+      default: [],
+      help: "制作脚本实测：“句内秒|卡点词|句子原文”；改了旁白自动失效",
+    },
+    poem: {
+      label: "诗句（每行一项）",
+      type: "list",
+      default: ["床前明月光", "疑是地上霜", "举头望明月", "低头思故乡"],
+      min: 2,
+      max: 4,
+      maxLength: 7,
+      help: "五言或七言；hook、poem、meaning 三幕要一致",
+    },
+    plainTitle: { label: "白话标题", type: "text", default: "用白话说", maxLength: 8 },
+    plain: {
+      label: "每行的白话",
+      type: "list",
+      default: ["床前洒满了明亮的月光", "好像地上结了一层白霜", "抬起头，望着天上的明月", "低下头，想起远方的家乡"],
+      max: 4,
+      maxLength: 13,
+    },
+    plainCues: {
+      label: "白话出现的卡点词",
+      type: "list",
+      default: ["床前", "好像", "抬起", "低下头"],
+      max: 4,
+      maxLength: 6,
+      help: "念到这个词时这一行亮起；找不到就按顺序出现",
+    },
+    factTitle: { label: "小知识标题", type: "text", default: "小知识", maxLength: 6 },
+    factChar: { label: "讲解的字", type: "text", default: "床", maxLength: 1 },
+    factPinyin: { label: "这个字的拼音", type: "text", default: "chuáng", maxLength: 10 },
+    cardArt: {
+      label: "卡片画什么",
+      type: "list",
+      default: ["bed", "well", "stool"],
+      max: 3,
+      help: "bed 睡床 / well 井栏 / stool 小凳子；留空不画",
+    },
+    cardLabels: { label: "卡片名称", type: "list", default: ["睡床", "井栏", "胡床"], max: 3, maxLength: 4 },
+    cardNotes: {
+      label: "卡片说明",
+      type: "list",
+      default: ["睡觉用的家具", "井边的围栏", "能折叠的坐具"],
+      max: 3,
+      maxLength: 8,
+    },
+    cardBadges: {
+      label: "卡片角标",
+      type: "list",
+      default: ["常见", "一说", "一说"],
+      max: 3,
+      maxLength: 3,
+      help: "没有定论的解释标“一说”",
+    },
+    cardCues: {
+      label: "卡片出现的卡点词",
+      type: "list",
+      default: ["", "井栏", "胡床"],
+      max: 3,
+      maxLength: 6,
+      help: "留空的卡片在第一句开口时出现",
+    },
+    hereLabel: { label: "左边的标签", type: "text", default: "诗人的窗前", maxLength: 8 },
+    homeLabel: { label: "右边的标签", type: "text", default: "远方的故乡", maxLength: 8 },
+    hereCue: { label: "左边亮起的卡点词", type: "text", default: "小窗前", maxLength: 6 },
+    homeCue: { label: "右边亮起的卡点词", type: "text", default: "故乡", maxLength: 6 },
+    closing: { label: "收束大字", type: "text", default: "思乡", maxLength: 4 },
+    closingNote: { label: "收束小字", type: "text", default: "唐 · 李白《静夜思》", maxLength: 16 },
+    sealText: { label: "印文", type: "text", default: "李白", maxLength: 4 },
+  },
+}
+
+export default function QnClose(props: SceneInput) {
+  if (props.params.part === "fact") return <Fact {...props} />
+  return props.params.part === "close" ? <Close {...props} /> : <Meaning {...props} />
+}
+
+/** Two sentences: the first two lines in plain words, then the last two. */
+function Meaning(props: SceneInput) {
+  const { t, start, at } = timing(props)
+  const c = colors(props)
+  const k = `qm${props.seed}`
+  const lines = poemLines(props)
+  const [plain, cues] = [list(props, "plain"), list(props, "plainCues")]
+  const s0 = start(0, 0.5)
+  const s1 = start(1, s0 + 6.5)
+  const times: number[] = []
+  for (const i of lines.keys()) {
+    const said = at(cues[i], i < 2 ? s0 + 2.6 * i : s1 + 2.4 * (i - 2))
+    times.push(Math.max(i ? times[i - 1] + 0.4 : 0, said))
+  }
+  const current = times.findLastIndex(time => t >= time - 0.1)
+  const pitch = Math.min(178, 700 / lines.length)
+  const size = Math.min(92, 600 / Math.max(...lines.map(line => line.length)))
+  return (
+    <Frame background={c.background}>
+      <Svg>
+        <Defs k={k} />
+        <Sky k={k} c={c} frame={props.frame} />
+        <Chip
+          x={300}
+          y={118}
+          text={txt(props, "plainTitle")}
+          size={40}
+          font={props.fonts.text}
+          opacity={out3((t - s0 + 0.2) / 0.4)}
+        />
+        {lines.map((line, i) => (
+          <Row
+            key={i}
+            y={500 + (i - (lines.length - 1) / 2) * pitch}
+            pitch={pitch}
+            line={line}
+            size={size}
+            plain={plain[i] ?? ""}
+            since={t - times[i]}
+            current={i === current}
+            c={c}
+            font={props.fonts.text}
+          />
+        ))}
+        <Vignette k={k} />
+      </Svg>
+    </Frame>
+  )
+}
+
+type RowProps = {
+  y: number
+  pitch: number
+  line: string[]
+  size: number
+  plain: string
+  /** Seconds since the row lit up. */
+  since: number
+  current: boolean
+  c: Colors
+  font: string
+}
+
+const PLAIN_SIZE = 52
+
+function Row({ y, pitch, line, size, plain, since, current, c, font }: RowProps) {
+  const p = sm((since + 0.1) / 0.45)
+  const band = { x: 300, y: f1(y - 0.42 * pitch), width: 1320, height: f1(0.84 * pitch), rx: 18 }
+  const characters = [...plain]
+  return (
+    <g>
+      {current && <rect {...band} fill={GOLD} opacity={f3(0.07 * p)} />}
+      <g fill={c.text} opacity={f3(0.32 + 0.68 * p)}>
+        {line.map((ch, j) => (
+          <Centred key={j} x={860 - (line.length - 1 - j) * 1.04 * size} y={y} font={KAI} size={size}>
+            {ch}
+          </Centred>
+        ))}
+      </g>
+      <path d={path`M905 ${y} h${40 * p}`} {...pen(GOLD, 4)} opacity={f3(p)} />
+      <g fontFamily={font} fontSize={PLAIN_SIZE} fontWeight={700} dominantBaseline="central">
+        {characters.map((ch, j) => (
+          <text
+            key={j}
+            x={f1(975 + textWidth(characters.slice(0, j).join(""), PLAIN_SIZE))}
+            y={f1(y)}
+            fill={/[，、]/.test(ch) ? c.muted : "#fff6e0"}
+            opacity={f3(sm(14 * (since - 0.15) - j))}
+          >
+            {ch}
+          </text>
+        ))}
+      </g>
+    </g>
+  )
+}
+
+/** Two sentences: the character read as a bed or a well's railing; then as a seat. */
+function Fact(props: SceneInput) {
+  const { t, start, at } = timing(props)
+  const c = colors(props)
+  const k = `qf${props.seed}`
+  const s0 = start(0, 0.5)
+  const s1 = start(1, s0 + 5)
+  const ch = txt(props, "factChar")
+  const charT = at(ch, s0 + 1)
+  const [art, labels, cues] = [list(props, "cardArt"), list(props, "cardLabels"), list(props, "cardCues")]
+  const [notes, badges] = [list(props, "cardNotes"), list(props, "cardBadges")]
+  const count = Math.min(3, Math.max(art.length, labels.length))
+  const comesAt = (i: number) => (cues[i] ? at(cues[i], i === 1 ? s0 + 2 : s1 + 1.5) : s0 + 0.2)
+  return (
+    <Frame background={c.background}>
+      <Svg>
+        <Defs k={k} />
+        <Sky k={k} c={c} frame={props.frame} moon={[1780, 120, 34]} ridge={false} />
+        <Chip
+          x={430}
+          y={110}
+          text={txt(props, "factTitle")}
+          size={42}
+          font={props.fonts.text}
+          opacity={out3((t - s0 + 0.2) / 0.4)}
+        />
+        <Centred
+          x={430}
+          y={212}
+          font={props.fonts.text}
+          size={46}
+          fontWeight={600}
+          fill={c.muted}
+          opacity={f3(out3((t - charT) / 0.4))}
+        >
+          {txt(props, "factPinyin")}
+        </Centred>
+        <TianCell x={430} y={520} s={460} color={c.text} opacity={0.9} />
+        <g filter={`url(#${k}bleed)`} opacity={f3(0.1 * (1 - sm((t - charT) / 0.5)))}>
+          <Centred x={430} y={520} font={KAI} size={390} fill={c.text}>
+            {ch}
+          </Centred>
+        </g>
+        <BrushChar
+          k={k}
+          uid="fc"
+          ch={ch}
+          x={430}
+          y={520}
+          size={390}
+          start={charT - 0.2}
+          t={t}
+          color={c.text}
+          dur={0.8}
+        />
+        {range(count).map(i => (
+          <Card
+            key={i}
+            k={k}
+            x={1355 - (count - 1) * 170 + 340 * i}
+            p={outBack((t - comesAt(i) + 0.1) / 0.5)}
+            art={art[i] ?? ""}
+            label={labels[i] ?? ""}
+            note={notes[i] ?? ""}
+            badge={badges[i] ?? ""}
+            c={c}
+            font={props.fonts.text}
+          />
+        ))}
+        <Vignette k={k} />
+      </Svg>
+    </Frame>
+  )
+}
+
+type CardProps = {
+  k: string
+  x: number
+  p: number
+  art: string
+  label: string
+  note: string
+  badge: string
+  c: Colors
+  font: string
+}
+
+function Card({ k, x, p, art, label, note, badge, c, font }: CardProps) {
+  if (p <= 0) return null
+  const disputed = badge === "一说"
+  const border = disputed ? pen(GOLD, 2.5, 0.6) : pen(c.muted, 2.5, 0.35)
+  return (
+    <g transform={path`translate(${x} ${520 + 60 * (1 - clamp(p))})`} opacity={f3(clamp(p))}>
+      <rect x={-155} y={-270} width={310} height={560} rx={22} {...border} fill="rgba(14,21,40,.88)" />
+      <g transform="translate(0 -70)">
+        {art === "well" && <Well x={0} y={-30} s={0.8} />}
+        {art === "stool" && <Stool x={0} y={-10} s={0.95} />}
+        {art === "bed" && <Bed x={0} y={0} s={0.85} color={c.muted} />}
+      </g>
+      <Centred y={art ? 130 : -20} font={KAI} size={art ? 62 : 96} fill={c.text}>
+        {label}
+      </Centred>
+      <Centred y={art ? 208 : 110} font={font} size={32} fontWeight={600} fill={disputed ? GOLD : c.muted}>
+        {note}
+      </Centred>
+      {disputed ? (
+        <Seal k={k} cx={115} cy={-226} size={66} text={badge} color={c.accent} paper={c.text} />
+      ) : (
+        <Chip x={91} y={-226} text={badge} size={28} color={c.muted} font={font} />
+      )}
+    </g>
+  )
+}
+
+/** Two sentences: one moon over two places; then the poem's theme. */
+function Close(props: SceneInput) {
+  const { t, dur, start, at } = timing(props)
+  const c = colors(props)
+  const k = `qc${props.seed}`
+  const s0 = start(0, 0.5)
+  const s1 = start(1, s0 + 5)
+  const here = sm((t - at(txt(props, "hereCue"), s0 + 1.6) + 0.1) / 0.6)
+  const home = sm((t - at(txt(props, "homeCue"), s0 + 3) + 0.1) / 0.6)
+  const closing = [...txt(props, "closing")]
+  const size = Math.min(220, 760 / Math.max(1, closing.length))
+  const xOf = (i: number) => 960 + (i - (closing.length - 1) / 2) * 1.1 * size
+  const sealT = s1 + 0.4 + 0.35 * closing.length + 0.9
+  const moon = { x: 960, y: 200 - (10 * t) / dur }
+  return (
+    <Frame background={c.background}>
+      <Svg>
+        <Defs k={k} />
+        <Backdrop k={k} c={c} />
+        <Stars n={80} box={[0, 0, 1920, 640]} seed="cstars" frame={props.frame} opacity={0.65} />
+        <Moonbeam k={k} moon={moon} x={380} y={740} p={here} />
+        <Moonbeam k={k} moon={moon} x={1560} y={770} p={home} />
+        <MoonDisc k={`${k}m`} {...moon} r={74} glow={0.5 + 0.5 * Math.max(here, home)} />
+        <Country k={k} />
+        <House x={380} y={780} s={260} lit={0.35 + 0.65 * here} k={k} frame={props.frame} smoke={0} />
+        <path d={AT_THE_WINDOW} transform="translate(408 740) scale(0.3)" fill={SILHOUETTE} />
+        <House x={1560} y={770} s={210} lit={home} k={k} frame={props.frame} />
+        <Tree x={1720} y={770} s={160} seed="hometree2" />
+        <Chip
+          x={380}
+          y={882}
+          text={txt(props, "hereLabel")}
+          size={36}
+          color={c.text}
+          font={props.fonts.text}
+          opacity={here}
+        />
+        <Chip x={1560} y={882} text={txt(props, "homeLabel")} size={36} font={props.fonts.text} opacity={home} />
+        {closing.map((ch, i) => {
+          const brush = { k, uid: `c${i}`, ch, x: xOf(i), y: 500, size, t, color: c.text, font: XING }
+          return <BrushChar key={i} {...brush} start={s1 + 0.4 + 0.35 * i} dur={0.6} />
+        })}
+        <Seal
+          k={k}
+          cx={xOf(closing.length - 1) + 0.72 * size}
+          cy={500 + 0.3 * size}
+          size={70}
+          text={txt(props, "sealText")}
+          color={c.accent}
+          paper={c.text}
+          opacity={sm((t - sealT) / 0.25)}
+        />
+        <Centred
+          x={960}
+          y={680}
+          font={KAI}
+          size={44}
+          fill={c.muted}
+          letterSpacing="0.12em"
+          opacity={f3(sm((t - sealT - 0.2) / 0.5))}
+        >
+          {txt(props, "closingNote")}
+        </Centred>
+        <Vignette k={k} />
+      </Svg>
+    </Frame>
+  )
+}
+
+type MoonbeamProps = { k: string; moon: { x: number; y: number }; x: number; y: number; p: number }
+
+function Moonbeam({ k, moon, x, y, p }: MoonbeamProps) {
+  const [left, right, top] = [moon.x - 30, moon.x + 30, moon.y + 40]
+  const beam = path`M${left} ${top} H${right} L${x + 120} ${y} H${x - 120} Z`
+  return p > 0 && <path d={beam} fill={LIGHT} opacity={f3(0.12 * p)} filter={`url(#${k}soft)`} />
+}
+
+/** 214 units tall: a sitting body and its head. */
+const AT_THE_WINDOW = "M-40 0 L-30 -140 Q0 -160 30 -140 L40 0 Z M-32 -182 a32 32 0 1 0 64 0 a32 32 0 1 0 -64 0 Z"
+
+// biome-ignore format: a table
+const RIDGES = [
+  { seed: "c1", base: 830, color: "#1b2643", peaks: [[1300, 150, 260], [1650, 210, 300], [1900, 160, 220]] },
+  { seed: "c2", base: 850, color: "#141d34", peaks: [[100, 160, 260], [520, 90, 260]] },
+  { seed: "c3", base: 930, color: SILHOUETTE, peaks: [[60, 80, 200], [1000, 30, 400], [1860, 70, 220]] },
+  // The rises that the two houses stand on.
+  { seed: "c4", base: 900, color: "#0b1222", peaks: [[390, 140, 420], [1610, 150, 440]] },
+]
+
+const Country = ({ k }: { k: string }) => (
+  <>
+    <Ridge {...RIDGES[0]} filter={`url(#${k}rough)`} />
+    <Ridge {...RIDGES[1]} filter={`url(#${k}rough)`} />
+    <rect y={800} width={W} height={100} fill={LIGHT} opacity={0.04} filter={`url(#${k}mist)`} />
+    <Ridge {...RIDGES[3]} filter={`url(#${k}rough)`} />
+    <Ridge {...RIDGES[2]} filter={`url(#${k}rough)`} />
+  </>
+)
