@@ -95,7 +95,7 @@ buildCut(new URL(".", import.meta.url), {
         kicker: "It comes with",
         stats: [
           { value: "Ready", label: "Scene templates" },
-          { value: "21", label: "Music tracks", note: "Cleared for commercial use" },
+          { value: "9", label: "Music tracks", note: "Cleared for commercial use" },
           {
             value: "Live",
             label: "Sample films",

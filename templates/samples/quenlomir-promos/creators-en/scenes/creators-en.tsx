@@ -1751,7 +1751,7 @@ function Part4({ c, p }: PartProps) {
 
 const STATS = [
   { value: "Ready", label: "Scene templates" },
-  { value: "21", label: "Music tracks", note: "Cleared for commercial use" },
+  { value: "9", label: "Music tracks", note: "Cleared for commercial use" },
   {
     value: "Live",
     label: "Sample films",

@@ -1558,7 +1558,7 @@ function Part4({ c, p }: PartProps) {
 
 const STATS = [
   { value: "内置", label: "画面模板" },
-  { value: "21", label: "可商用配乐" },
+  { value: "9", label: "可商用配乐" },
   { value: "精选", label: "内置样片", note: "每部都核对过使用权，打开就播" },
 ]
 
