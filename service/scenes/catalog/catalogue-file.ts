@@ -53,7 +53,7 @@ const ENGLISH_USES: Record<string, string> = {
   S110: "O. Henry’s Christmas tale of two gifts, told in painted pictures.",
   S112: "How a small boy weighed an elephant: an old Chinese tale that lets children think along.",
   S113: "A farmer waits by a tree stump for a second lucky rabbit: a fable in cut paper, for children.",
-  S114: "A gentle weather story that shows young children how a rainbow appears.",
+  S114: "The Chinese myth of the archer and the ten suns, told in painted pictures for young children.",
   S115: "The fable of the crow and the pitcher, ready for your own narration.",
   S116: "A launch film for a fictional AI toy; put your own product in its place.",
   S117: "A launch film for a fictional smart mattress, built around three benefits.",
