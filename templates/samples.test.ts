@@ -71,9 +71,9 @@ async function checkLanguage(film: SampleEntry, language: string): Promise<void>
   const { board } = prepareBoardWithSettings(stored, sourceText, { ...settings })
   const specs = await jobParamSpecs(join(appDir(), film.dir), board)
   const warnings = sceneParamWarnings(board, specs).map(({ message }) => message)
-  // A film's clock, `f0`, is the storyboard's own affair: a module need not declare it.
+  // A film's clock, `f0` and `bar0`, is the storyboard's own affair: a module need not declare it.
   assert.deepEqual(
-    warnings.filter(message => !message.includes("参数 f0 未在")),
+    warnings.filter(message => !/参数 (f0|bar0) 未在/.test(message)),
     [],
   )
   if (seed) assert.deepEqual(unspokenCues(board, specs), [])
