@@ -71,6 +71,7 @@ const ENGLISH_USES: Record<string, string> = {
   S129: "A city’s year of weather from made-up figures: which two months are the pleasantest? Told in Chinese.",
   S130: "The month of a made-up app: more people pay, fewer stay. Charts and plans drawn from your figures.",
   S131: "A made-up reader’s year in books, on a shelf, by genre and by the clock; put in your own. Told in Chinese.",
+  S132: "How thirty thousand slipped through four hundred thousand in 1935: maps, flights and painted scenes; in Chinese.",
   S133: "One riddle, asked first and solved last, on a tour of the lantern festival; in Chinese.",
   S134: "A festival of remembrance and spring, and a Tang poem read along a painted scroll; in Chinese.",
   S135: "A paper-cut New Year’s card for the Year of the Goat, and where three customs come from; in Chinese.",
