@@ -568,7 +568,9 @@ export function Kid({ x, y, h = 260, walk = 0, hand }: KidProps) {
   const step = 14 * Math.sin(6 * walk)
   const [hx, hy] = hand ? [hand[0] / s, hand[1] / s] : [-70, -110]
   const legs = path`M-16 -80 L${-16 - step} 0 M16 -80 L${16 + step} 0`
-  const arm = path`M-34 -172 L${hx} ${hy}`
+  const side = hx < 0 ? -1 : 1
+  const arm = path`M${34 * side} -168 L${hx} ${hy}`
+  const idleArm = path`M${-34 * side} -168 L${-50 * side} -104`
   const limb = (d: string, width: number) => (
     <>
       <path d={d} {...pen(KID_RIM, width + 5)} strokeLinecap="round" />
@@ -578,6 +580,7 @@ export function Kid({ x, y, h = 260, walk = 0, hand }: KidProps) {
   return (
     <g transform={`translate(${f1(x)} ${f1(y)}) scale(${f3(s)})`}>
       {limb(legs, 20)}
+      {limb(idleArm, 16)}
       <path d="M-30 -180 Q0 -196 30 -180 L52 -80 H-52 Z" {...pen(KID_RIM, 3)} fill="#b83a30" />
       {limb(arm, 16)}
       <path d="M-12 -252 Q-16 -278 4 -282 Q0 -268 14 -252 Z" {...pen(KID_RIM, 3)} fill={KID_SHADE} />

@@ -421,6 +421,7 @@ export function WillowTree({ x, y, h = 420, t = 0, seed = "w", leaf = 1, sway = 
       width: 1.6 + 1.2 * random(),
     }
   })
+  const twigs = crownTwigs(x, top, crown, `${seed}-crown`)
   const trunk = [
     `M${at(-14, y)} C${at(-20, y - 0.35 * h)} ${at(18, y - 0.55 * h)} ${at(4, top + 30)}`,
     `L${at(16, top + 34)} C${at(34, y - 0.5 * h)} ${at(4, y - 0.3 * h)} ${at(14, y)} Z`,
@@ -433,6 +434,7 @@ export function WillowTree({ x, y, h = 420, t = 0, seed = "w", leaf = 1, sway = 
         const d = `M${at(8, top + 60)} ${path`Q${x + 0.3 * a * crown} ${top + 10}`} ${end}`
         return <path key={a} d={d} {...pen("#5d5a4c", 5 - 2 * Math.abs(a))} />
       })}
+      <path d={twigs} {...pen(WILLOW, 2)} opacity={f3(0.25 + 0.5 * thick)} />
       {strands.map(({ d, width }, i) => (
         <path key={i} d={d} {...pen(WILLOW, width)} opacity={0.75} />
       ))}
@@ -447,8 +449,31 @@ export function WillowTree({ x, y, h = 420, t = 0, seed = "w", leaf = 1, sway = 
             opacity={f3(0.8 * thick)}
           />
         ))}
+      {thick > 0 && (
+        <path
+          d={twigs}
+          {...pen(WILLOW, 6)}
+          strokeLinecap="butt"
+          strokeDasharray={`${f1(4 + 8 * thick)} ${f1(12 - 7 * thick)}`}
+          opacity={f3(0.85 * thick)}
+        />
+      )}
     </g>
   )
+}
+
+/** Short twigs that arch off the boughs: without them the crown is bare, and the willow looks like a palm. */
+function crownTwigs(x: number, top: number, crown: number, seed: string): string {
+  const random = seeded(seed)
+  return range(44)
+    .map(i => {
+      const a = 1.8 * (i / 43 - 0.5)
+      const along = 0.35 + 0.65 * random()
+      const [sx, sy] = [x + 0.85 * a * crown * along, top + 40 * (1 - along) + 26 * Math.abs(a) * along]
+      const [out, drop] = [Math.sign(a) * (14 + 40 * random()), crown * (0.35 + 0.5 * random())]
+      return path`M${sx} ${sy} Q${sx + 0.8 * out} ${sy - 16 - 12 * random()} ${sx + out} ${sy + drop}`
+    })
+    .join(" ")
 }
 
 type Bough = { from: Point; to: Point; width: number }
@@ -585,17 +610,17 @@ export const BANK = 890
 /** The camera's way in each of the poem's lines: the world's x at the left edge of the screen. */
 export const SEGMENTS = [
   [3860, 3160],
-  [3160, 2280],
-  [2280, 1800],
+  [3160, 2200],
+  [2200, 1800],
   [1800, 1650],
 ] as const
 /** A steady pace, so that the camera does not halt at the cuts. */
 export const panOf = (part: number) => clamp(part)
 /** The traveller at the start of the second line, where he stops to ask, and where he ends. */
-export const TRAVELER_X = [3000, 3000, 2640, 2590]
+export const TRAVELER_X = [3050, 3050, 2640, 2590]
 /** His last steps before he stops: as many as he can walk in the moment that the line leaves him. */
 export const LAST_STEPS = 60
-export const BOY_X = 2200
+export const BOY_X = 2140
 /** Counted like the far hills. */
 export const VILLAGE_X = 495
 

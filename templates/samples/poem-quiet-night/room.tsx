@@ -51,6 +51,7 @@ export function Room({ k, mood: now, frame, shift = 0 }: RoomProps) {
   return (
     <g transform={`translate(${f1(shift)} 0) translate(850 400) scale(${zoom}) translate(-850 -400)`}>
       <Walls k={k} />
+      <Haze k={k} light={now.light} />
       <g opacity={f3(dimmed)}>
         <Window k={k} mood={now} frame={frame} />
       </g>
@@ -76,6 +77,18 @@ const Walls = ({ k }: { k: string }) => (
         .join(" ")}
       {...pen("#121b30", 2, 0.7)}
     />
+  </>
+)
+
+/** Moonlight on the wall behind the figure, which would be lost on it. */
+const Haze = ({ k, light }: { k: string; light: number }) => (
+  <>
+    <radialGradient id={`${k}haze`}>
+      {[0.34, 0.2, 0].map((opacity, i) => (
+        <stop key={i} offset={i / 2} stopColor="#8fa6d8" stopOpacity={opacity} />
+      ))}
+    </radialGradient>
+    <ellipse cx={400} cy={560} rx={640} ry={500} fill={`url(#${k}haze)`} opacity={f3(0.6 + 0.4 * light)} />
   </>
 )
 

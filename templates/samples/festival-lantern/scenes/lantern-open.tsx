@@ -1166,7 +1166,7 @@ function Close(props: SceneInput) {
             [1, NIGHT0, 0],
           ]}
         />
-        <ellipse {...oval(960, 600, 720, 250)} fill={`url(#${k}dusk)`} opacity={f3(0.55 * sm((t - s1 + 0.4) / 0.5))} />
+        <ellipse {...oval(960, 660, 760, 260)} fill={`url(#${k}dusk)`} opacity={f3(0.95 * sm((t - s1 + 0.4) / 0.5))} />
         {blessing.map((ch, i) => (
           <Glyph
             key={i}

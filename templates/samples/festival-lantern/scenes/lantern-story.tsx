@@ -1124,7 +1124,9 @@ function Kid({ x, y, h = 260, walk = 0, hand }: KidProps) {
   const step = 14 * Math.sin(6 * walk)
   const [hx, hy] = hand ? [hand[0] / s, hand[1] / s] : [-70, -110]
   const legs = path`M-16 -80 L${-16 - step} 0 M16 -80 L${16 + step} 0`
-  const arm = path`M-34 -172 L${hx} ${hy}`
+  const side = hx < 0 ? -1 : 1
+  const arm = path`M${34 * side} -168 L${hx} ${hy}`
+  const idleArm = path`M${-34 * side} -168 L${-50 * side} -104`
   const limb = (d: string, width: number) => (
     <>
       <path d={d} {...pen(KID_RIM, width + 5)} strokeLinecap="round" />
@@ -1134,6 +1136,7 @@ function Kid({ x, y, h = 260, walk = 0, hand }: KidProps) {
   return (
     <g transform={`translate(${f1(x)} ${f1(y)}) scale(${f3(s)})`}>
       {limb(legs, 20)}
+      {limb(idleArm, 16)}
       <path d="M-30 -180 Q0 -196 30 -180 L52 -80 H-52 Z" {...pen(KID_RIM, 3)} fill="#b83a30" />
       {limb(arm, 16)}
       <path d="M-12 -252 Q-16 -278 4 -282 Q0 -268 14 -252 Z" {...pen(KID_RIM, 3)} fill={KID_SHADE} />
@@ -1273,6 +1276,7 @@ function Name(props: SceneInput) {
                   font={BRUSH_FONT}
                   fill={SEAL}
                 />
+                {note && <NotePlate x={x} width={textWidth(note, 56)} opacity={sm((t - cue - 0.2) / 0.35)} />}
                 <text
                   x={x}
                   y={752}
@@ -1299,6 +1303,12 @@ function Name(props: SceneInput) {
       </Svg>
     </NightFrame>
   )
+}
+
+/** Keeps the lit windows of the town out of the words before them. */
+const NotePlate = ({ x, width, opacity }: { x: number; width: number; opacity: number }) => {
+  const w = Math.min(560, width) + 72
+  return <rect {...box(x - w / 2, 694, w, 82, 41)} fill={NIGHT0} opacity={f3(0.82 * opacity)} />
 }
 
 /** `run` is 1 when the last day is reached: it then slides into the window and stays. */
@@ -1401,8 +1411,10 @@ function Lights(props: SceneInput) {
                 lit={sm((t - litT + 0.35) / 0.35)}
               />
             </g>
-            <Kid x={1230} y={770} h={250} hand={[60, -190]} />
-            <Lantern k={k} x={1300} y={576} r={34} t={1.3 * t} sway={7} cord={16} lit={sm((t - litT) / 0.4)} />
+            <g opacity={f3(1 - hero)}>
+              <Kid x={1230} y={770} h={250} hand={[70, -194]} />
+              <Lantern k={k} x={1300} y={576} r={34} t={1.3 * t} sway={7} cord={16} lit={sm((t - litT) / 0.4)} />
+            </g>
           </Night>
         </g>
         {hero > 0 && (
@@ -1433,9 +1445,9 @@ function PulledRabbit({ k, t, since, text }: { k: string; t: number; since: numb
   return (
     <g>
       <ellipse {...oval(kid, 700, 260, 330)} fill={`url(#${k}halo)`} />
-      <path d={path`M${kid + 60} 560 L${x - 230} 800`} {...pen("#f3d9a0", 4)} />
+      <path d={path`M${kid + 96} 728 Q${kid + 180} 810 ${x - 226} 828`} {...pen("#f3d9a0", 5)} />
       <RabbitLantern {...{ k, t, x }} y={740} s={1.35} facing={1} roll={2350 - x} />
-      <Kid x={kid} y={900} h={360} walk={3 * go} hand={[60, -340]} />
+      <Kid x={kid} y={900} h={360} walk={3 * go} hand={[96, -172]} />
       <Label x={x - 80} y={330} size={48} text={text} p={(since - 0.3) / 0.4} />
     </g>
   )
@@ -1536,7 +1548,8 @@ function Solution({ props, k, t, s1, s2 }: SolutionProps) {
   const tailT = at(tailCue, s2 + 0.5)
   const mouthT = Math.max(tailT + 0.6, at(txt(props, "mouthCue"), s2 + 1.7))
   const answerT = Math.max(mouthT + 0.5, at(txt(props, "answerCue"), s2 + 2.8))
-  const entered = sm((t - s1 - 1.2) / 0.5)
+  // The riddle has to have left the middle.
+  const entered = sm((t - Math.max(s1 + 1.2, at(txt(props, "exampleCue"), s1 + 0.5) + 0.3)) / 0.5)
   const solved = clamp((t - answerT + 0.05) / 0.4)
   const parts = splitOf(props)
   const tagP = ((t - tailT) / 0.4) * (1 - sm((t - mouthT) / 0.3))
@@ -1682,10 +1695,12 @@ function Pot(props: PotProps) {
   const { k, t, s1 } = props
   const boil = 0.4 + 0.6 * sm((t - s1) / 2)
   const surface = range(20).map(j => [244 + 36.6 * (j + 1), 495 + 5 * Math.sin(5 * t + 1.1 * j) * boil])
-  const flame = (j: number) => {
-    const x = 370 + 120 * j
-    const [side, tip] = [904 - 24 - 10 * Math.sin(9 * t + j), 904 - 46 - 12 * Math.sin(7 * t + 2 * j)]
-    return path`M${x} 904 Q${x - 20} ${side} ${x} ${tip} Q${x + 22} ${tip + 24} ${x} ${tip + 46} Z`
+  const flame = (j: number, size: number) => {
+    const [x, half] = [330 + 70 * j, 30 * size]
+    const height = size * (46 + 10 * Math.sin(2.3 * j) + 8 * Math.sin(7 * t + 2 * j))
+    const [tip, belly] = [x + 8 * Math.sin(5 * t + j), 898 - 0.45 * height]
+    const left = path`M${x - half} 898 Q${x - 1.1 * half} ${belly} ${tip} ${898 - height}`
+    return left + path` Q${x + 1.1 * half} ${belly} ${x + half} 898 Z`
   }
   const wisp = (j: number) => {
     const [phase, x] = [(0.45 * t + 0.25 * j) % 1, 400 + 150 * j]
@@ -1700,11 +1715,9 @@ function Pot(props: PotProps) {
   }
   return (
     <g>
-      <rect {...box(170, 890, 880, 200, 12)} fill="#170b22" />
+      <rect {...box(170, 890, 880, 200, 12)} {...pen("#5b3440", 4)} fill="#2b1526" />
+      <path d="M170 950 H1050 M170 1010 H1050 M390 892 V950 M830 892 V950 M610 950 V1010" {...pen("#5b3440", 3, 0.6)} />
       <ellipse {...oval(610, 890, 520, 130)} fill={`url(#${k}halo)`} />
-      {range(5).map(j => (
-        <path key={j} d={flame(j)} fill={j % 2 ? ORANGE : AMBER} opacity={0.85} />
-      ))}
       <g opacity={f3(1 - sm((t - s1 - 1.2) / 0.5))}>
         <ellipse {...oval(600, 312, 280, 34)} {...pen("#c9a878", 4)} fill={CREAM} />
       </g>
@@ -1718,6 +1731,13 @@ function Pot(props: PotProps) {
         const [x, y] = ballAt(i, props)
         return <Ball key={i} x={x} y={y} r={40} />
       })}
+      {/* The fire licks at the bottom from the front too: behind the pot it would hardly be seen. */}
+      {range(9).map(j => (
+        <g key={j}>
+          <path d={flame(j, 1)} fill={ORANGE} />
+          <path d={flame(j, 0.5)} fill={AMBER} />
+        </g>
+      ))}
       <rect {...box(200, 408, 820, 30, 14)} {...pen("#120818", 5)} fill="#57405f" />
       <rect {...box(140, 424, 70, 26, 12)} fill="#120818" />
       <rect {...box(1010, 424, 70, 26, 12)} fill="#120818" />

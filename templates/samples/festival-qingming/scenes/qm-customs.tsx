@@ -462,6 +462,7 @@ function WillowTree({ x, y, h = 420, t = 0, seed = "w", leaf = 1, sway = 1, flip
       width: 1.6 + 1.2 * random(),
     }
   })
+  const twigs = crownTwigs(x, top, crown, `${seed}-crown`)
   const trunk = [
     `M${at(-14, y)} C${at(-20, y - 0.35 * h)} ${at(18, y - 0.55 * h)} ${at(4, top + 30)}`,
     `L${at(16, top + 34)} C${at(34, y - 0.5 * h)} ${at(4, y - 0.3 * h)} ${at(14, y)} Z`,
@@ -474,6 +475,7 @@ function WillowTree({ x, y, h = 420, t = 0, seed = "w", leaf = 1, sway = 1, flip
         const d = `M${at(8, top + 60)} ${path`Q${x + 0.3 * a * crown} ${top + 10}`} ${end}`
         return <path key={a} d={d} {...pen("#5d5a4c", 5 - 2 * Math.abs(a))} />
       })}
+      <path d={twigs} {...pen(WILLOW, 2)} opacity={f3(0.25 + 0.5 * thick)} />
       {strands.map(({ d, width }, i) => (
         <path key={i} d={d} {...pen(WILLOW, width)} opacity={0.75} />
       ))}
@@ -488,8 +490,31 @@ function WillowTree({ x, y, h = 420, t = 0, seed = "w", leaf = 1, sway = 1, flip
             opacity={f3(0.8 * thick)}
           />
         ))}
+      {thick > 0 && (
+        <path
+          d={twigs}
+          {...pen(WILLOW, 6)}
+          strokeLinecap="butt"
+          strokeDasharray={`${f1(4 + 8 * thick)} ${f1(12 - 7 * thick)}`}
+          opacity={f3(0.85 * thick)}
+        />
+      )}
     </g>
   )
+}
+
+/** Short twigs that arch off the boughs: without them the crown is bare, and the willow looks like a palm. */
+function crownTwigs(x: number, top: number, crown: number, seed: string): string {
+  const random = seeded(seed)
+  return range(44)
+    .map(i => {
+      const a = 1.8 * (i / 43 - 0.5)
+      const along = 0.35 + 0.65 * random()
+      const [sx, sy] = [x + 0.85 * a * crown * along, top + 40 * (1 - along) + 26 * Math.abs(a) * along]
+      const [out, drop] = [Math.sign(a) * (14 + 40 * random()), crown * (0.35 + 0.5 * random())]
+      return path`M${sx} ${sy} Q${sx + 0.8 * out} ${sy - 16 - 12 * random()} ${sx + out} ${sy + drop}`
+    })
+    .join(" ")
 }
 
 type SproutsProps = { x0: number; x1: number; y: number; grow?: number; seed?: string; n?: number; h?: number }

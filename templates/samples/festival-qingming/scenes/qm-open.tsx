@@ -1041,6 +1041,7 @@ function WillowTree({ x, y, h = 420, t = 0, seed = "w", leaf = 1, sway = 1, flip
       width: 1.6 + 1.2 * random(),
     }
   })
+  const twigs = crownTwigs(x, top, crown, `${seed}-crown`)
   const trunk = [
     `M${at(-14, y)} C${at(-20, y - 0.35 * h)} ${at(18, y - 0.55 * h)} ${at(4, top + 30)}`,
     `L${at(16, top + 34)} C${at(34, y - 0.5 * h)} ${at(4, y - 0.3 * h)} ${at(14, y)} Z`,
@@ -1053,6 +1054,7 @@ function WillowTree({ x, y, h = 420, t = 0, seed = "w", leaf = 1, sway = 1, flip
         const d = `M${at(8, top + 60)} ${path`Q${x + 0.3 * a * crown} ${top + 10}`} ${end}`
         return <path key={a} d={d} {...pen("#5d5a4c", 5 - 2 * Math.abs(a))} />
       })}
+      <path d={twigs} {...pen(WILLOW, 2)} opacity={f3(0.25 + 0.5 * thick)} />
       {strands.map(({ d, width }, i) => (
         <path key={i} d={d} {...pen(WILLOW, width)} opacity={0.75} />
       ))}
@@ -1067,8 +1069,31 @@ function WillowTree({ x, y, h = 420, t = 0, seed = "w", leaf = 1, sway = 1, flip
             opacity={f3(0.8 * thick)}
           />
         ))}
+      {thick > 0 && (
+        <path
+          d={twigs}
+          {...pen(WILLOW, 6)}
+          strokeLinecap="butt"
+          strokeDasharray={`${f1(4 + 8 * thick)} ${f1(12 - 7 * thick)}`}
+          opacity={f3(0.85 * thick)}
+        />
+      )}
     </g>
   )
+}
+
+/** Short twigs that arch off the boughs: without them the crown is bare, and the willow looks like a palm. */
+function crownTwigs(x: number, top: number, crown: number, seed: string): string {
+  const random = seeded(seed)
+  return range(44)
+    .map(i => {
+      const a = 1.8 * (i / 43 - 0.5)
+      const along = 0.35 + 0.65 * random()
+      const [sx, sy] = [x + 0.85 * a * crown * along, top + 40 * (1 - along) + 26 * Math.abs(a) * along]
+      const [out, drop] = [Math.sign(a) * (14 + 40 * random()), crown * (0.35 + 0.5 * random())]
+      return path`M${sx} ${sy} Q${sx + 0.8 * out} ${sy - 16 - 12 * random()} ${sx + out} ${sy + drop}`
+    })
+    .join(" ")
 }
 
 type Bough = { from: Point; to: Point; width: number }
@@ -1205,8 +1230,8 @@ const BANK = 890
 /** The camera's way in each of the poem's lines: the world's x at the left edge of the screen. */
 const SEGMENTS = [
   [3860, 3160],
-  [3160, 2280],
-  [2280, 1800],
+  [3160, 2200],
+  [2200, 1800],
   [1800, 1650],
 ] as const
 
@@ -1819,7 +1844,7 @@ const FAN_MIST = [
 
 /** Hills, willows and an apricot tree: the mist goes, and then everything shows. */
 function Fan({ k, t, clear, show }: { k: string; t: number; clear: number; show: number }) {
-  const entered = out3((t - 0.15) / 0.7)
+  const entered = out3((t + 0.45) / 0.7)
   const wash = hexMix("#e3e9e3", "#eef4e6", clear)
   const near = hexMix(CELADON_DEEP, WILLOW_DEEP, 0.4)
   return (
@@ -1941,7 +1966,7 @@ function TwoCircles({ props, t, s0, s1 }: TwoCirclesProps) {
   const right = out3((t - festivalT + 0.1) / 0.6)
   const [termLabel, festivalLabel, title] = ["termLabel", "festivalLabel", "title"].map(key => txt(props, key))
   return (
-    <g opacity={f3(1 - gone)} transform={scaleAbout(960, 470, 1 - 0.08 * gone)}>
+    <g opacity={f3(1 - gone)} transform={scaleAbout(960, 470, 1.2 - 0.1 * gone)}>
       <g opacity={f3(left)}>
         <circle cx={760} cy={470} r={280} {...pen(WILLOW_DEEP, 4)} fill={WILLOW} fillOpacity={0.16} />
         <text x={640} y={320} {...lettering(POEM_FONT, 56, WILLOW_DEEP)}>
@@ -2108,7 +2133,7 @@ function BigWord({ word, side, at, t, aside }: BigWordProps) {
   const x = mix([700, 1220][side], [340, 1580][side], aside)
   const halo = {
     stroke: MIST,
-    strokeWidth: 10,
+    strokeWidth: mix(10, 24, aside),
     strokeOpacity: 0.85,
     strokeLinejoin: "round",
     paintOrder: "stroke",

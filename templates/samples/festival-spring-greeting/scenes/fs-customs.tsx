@@ -599,15 +599,18 @@ type FirecrackersProps = {
   popped?: number
   popT?: number[]
   t?: number
+  /** Where the red paper comes to lie; without it none is seen. */
+  ground?: number
   gold: string
 }
 
-function Firecrackers({ k, x, y, n = 12, gap = 44, popped = 0, popT = [], t = 0, gold }: FirecrackersProps) {
+function Firecrackers(props: FirecrackersProps) {
+  const { k, x, y, n = 12, gap = 44, popped = 0, popT = [], t = 0, ground, gold } = props
   const crackers = range(n).map(i => ({ i, fromBottom: n - 1 - i, side: i % 2 ? 1 : -1, level: y + i * gap }))
   return (
     <g>
       <path
-        d={path`M${x} ${y - 70} V${y + gap * n} M${x - 30} ${y - 70} Q${x} ${y - 110} ${x + 30} ${y - 70}`}
+        d={path`M${x} ${y - 70} V${y + gap * Math.max(0, n - popped)} M${x - 30} ${y - 70} Q${x} ${y - 110} ${x + 30} ${y - 70}`}
         {...pen(gold, 5)}
       />
       <g filter={`url(#${k}drop)`}>
@@ -622,12 +625,38 @@ function Firecrackers({ k, x, y, n = 12, gap = 44, popped = 0, popT = [], t = 0,
             ),
         )}
       </g>
+      {ground !== undefined &&
+        crackers.map(({ i, fromBottom, level }) => {
+          const since = t - (popT[fromBottom] ?? t)
+          return since > 0 && <Scraps key={i} seed={`scraps${i}`} {...{ x, ground, since, gold }} from={level} />
+        })}
       {crackers.map(({ i, fromBottom, side, level }) => {
         const bang = { x: x + 40 * side, y: level - 20, r: 70, color: gold, n: 10, width: 5, rot: 17 * i }
         return popT[fromBottom] !== undefined && <Burst key={i} {...bang} p={(t - popT[fromBottom]) / 0.45} />
       })}
     </g>
   )
+}
+
+type ScrapsProps = { seed: string; x: number; from: number; ground: number; since: number; gold: string }
+
+/** What is left of a firecracker: red paper, which flutters down and stays. */
+function Scraps({ seed, x, from, ground, since, gold }: ScrapsProps) {
+  const random = seeded(seed)
+  return range(4).map(i => {
+    const [aside, depth, turn, size] = range(4).map(() => random())
+    const fall = clamp(since / (0.5 + 0.5 * depth))
+    const [dx, y] = [400 * (aside - 0.5) * sm(fall), mix(from, ground - 44 * depth, fall ** 2)]
+    const r = 6 + 4 * size
+    return (
+      <path
+        key={i}
+        d={path`M${-r} -4 L${r} -6 L${0.8 * r} 5 L${-r} 6 Z`}
+        fill={[VERMILION, CINNABAR, gold, VERMILION][i]}
+        transform={`translate(${f1(x + dx)} ${f1(y)}) rotate(${f1(360 * turn + 300 * (1 - fall))})`}
+      />
+    )
+  })
 }
 
 type ConfettiProps = {
@@ -1027,7 +1056,7 @@ function FirecrackerScene(props: SceneInput) {
         opacity={out3((t - bambooT - 0.4) / 0.3) * (1 - sm((t - crackT) / 0.3))}
       />
       <g opacity={f3(out3((t - s1 + 0.2) / 0.5))}>
-        <Firecrackers k={k} x={1300} y={250} popped={popped} popT={pops} t={t} gold={c.accent} />
+        <Firecrackers k={k} x={1300} y={250} popped={popped} popT={pops} t={t} ground={812} gold={c.accent} />
       </g>
       <Chip
         {...label}
@@ -1301,7 +1330,8 @@ function Clock({ k, t, s0, newT, gold, font }: ClockProps) {
         const [width, from] = i % 3 ? [5, 136] : [9, 122]
         return <path key={i} d={`M0 ${-from} V-150`} {...pen(gold, width)} transform={`rotate(${30 * i})`} />
       })}
-      <Centred y={-92} font={font} size={40} fontWeight={800} fill={gold}>
+      {/* The hands stand between its figures at midnight. */}
+      <Centred x={9} y={-92} font={font} size={40} fontWeight={800} fill={gold} letterSpacing={18}>
         12
       </Centred>
       <path d="M0 0 V-78" {...pen(CREAM, 12)} transform={path`rotate(${0.5 * minutes})`} />

@@ -632,15 +632,18 @@ type FirecrackersProps = {
   popped?: number
   popT?: number[]
   t?: number
+  /** Where the red paper comes to lie; without it none is seen. */
+  ground?: number
   gold: string
 }
 
-function Firecrackers({ k, x, y, n = 12, gap = 44, popped = 0, popT = [], t = 0, gold }: FirecrackersProps) {
+function Firecrackers(props: FirecrackersProps) {
+  const { k, x, y, n = 12, gap = 44, popped = 0, popT = [], t = 0, ground, gold } = props
   const crackers = range(n).map(i => ({ i, fromBottom: n - 1 - i, side: i % 2 ? 1 : -1, level: y + i * gap }))
   return (
     <g>
       <path
-        d={path`M${x} ${y - 70} V${y + gap * n} M${x - 30} ${y - 70} Q${x} ${y - 110} ${x + 30} ${y - 70}`}
+        d={path`M${x} ${y - 70} V${y + gap * Math.max(0, n - popped)} M${x - 30} ${y - 70} Q${x} ${y - 110} ${x + 30} ${y - 70}`}
         {...pen(gold, 5)}
       />
       <g filter={`url(#${k}drop)`}>
@@ -655,12 +658,38 @@ function Firecrackers({ k, x, y, n = 12, gap = 44, popped = 0, popT = [], t = 0,
             ),
         )}
       </g>
+      {ground !== undefined &&
+        crackers.map(({ i, fromBottom, level }) => {
+          const since = t - (popT[fromBottom] ?? t)
+          return since > 0 && <Scraps key={i} seed={`scraps${i}`} {...{ x, ground, since, gold }} from={level} />
+        })}
       {crackers.map(({ i, fromBottom, side, level }) => {
         const bang = { x: x + 40 * side, y: level - 20, r: 70, color: gold, n: 10, width: 5, rot: 17 * i }
         return popT[fromBottom] !== undefined && <Burst key={i} {...bang} p={(t - popT[fromBottom]) / 0.45} />
       })}
     </g>
   )
+}
+
+type ScrapsProps = { seed: string; x: number; from: number; ground: number; since: number; gold: string }
+
+/** What is left of a firecracker: red paper, which flutters down and stays. */
+function Scraps({ seed, x, from, ground, since, gold }: ScrapsProps) {
+  const random = seeded(seed)
+  return range(4).map(i => {
+    const [aside, depth, turn, size] = range(4).map(() => random())
+    const fall = clamp(since / (0.5 + 0.5 * depth))
+    const [dx, y] = [400 * (aside - 0.5) * sm(fall), mix(from, ground - 44 * depth, fall ** 2)]
+    const r = 6 + 4 * size
+    return (
+      <path
+        key={i}
+        d={path`M${-r} -4 L${r} -6 L${0.8 * r} 5 L${-r} 6 Z`}
+        fill={[VERMILION, CINNABAR, gold, VERMILION][i]}
+        transform={`translate(${f1(x + dx)} ${f1(y)}) rotate(${f1(360 * turn + 300 * (1 - fall))})`}
+      />
+    )
+  })
 }
 
 type ConfettiProps = {
@@ -938,11 +967,13 @@ function Title(props: SceneInput) {
       <Svg>
         <Defs k={k} c={c} />
         <Backdrop k={k} />
+        {/* As small and as high as its three fears have left it. */}
         <Beast
           k={k}
           cx={mix(960, 1700, away)}
-          cy={mix(560, 190, away)}
-          s={mix(0.9, 0.3, away)}
+          cy={mix(450, 190, away)}
+          s={mix(0.59, 0.3, away)}
+          fear={1}
           color={c.accent}
           hole={shade(c.background, 0.82)}
           opacity={0.9 - 0.75 * sm((t - leaveT - 0.3) / 0.8)}

@@ -897,7 +897,7 @@ function Calendar({ props, k, t, dateT, gold }: CalendarProps) {
         <circle
           cx={720}
           cy={585}
-          r={f1(170 + 10 * Math.sin(props.frame / 10))}
+          r={f1(146 + 8 * Math.sin(props.frame / 10))}
           {...pen(gold, 6)}
           strokeLinecap="butt"
           strokeDasharray="18 14"
@@ -951,10 +951,19 @@ function GreetScene(props: SceneInput) {
             gold={c.accent}
           />
         ))}
+        {/* They fall behind the wishes, which stay legible. */}
+        <Confetti
+          n={34}
+          seed={`${k}cf`}
+          frame={props.frame}
+          colors={[c.accent, LIGHT_GOLD, VERMILION]}
+          opacity={0.8 * sm((t - s0) / 0.8)}
+        />
+        <Blossoms k={k} frame={props.frame} opacity={0.75 * sm(t - s0)} gold={c.accent} />
         <ZodiacFlower
           props={props}
           k={k}
-          p={(t - s0 + 0.6) / 1.1}
+          p={(t - Math.max(0.4, s0 - 0.6)) / 1.1}
           nod={Math.sin(2.2 * clockTime) * sm((t - s1) / 0.5)}
         />
         {wishes.map((wish, i) => (
@@ -967,14 +976,6 @@ function GreetScene(props: SceneInput) {
           t={t}
           color={c.text}
         />
-        <Confetti
-          n={34}
-          seed={`${k}cf`}
-          frame={props.frame}
-          colors={[c.accent, LIGHT_GOLD, VERMILION]}
-          opacity={0.8 * sm((t - s0) / 0.8)}
-        />
-        <Blossoms k={k} frame={props.frame} opacity={0.75 * sm(t - s0)} gold={c.accent} />
         {FIREWORKS.map(([x, y, delay], i) => (
           <Firework
             key={i}
