@@ -5,8 +5,10 @@ import { isValidElement, type ReactNode } from "react"
 /** How far a stretch that starts at `a` and lasts `d` seconds has come at t. */
 export const seg = (t: number, a: number, d: number) => clamp((t - a) / d)
 
-export const FONT = '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
-export const SEAL_FONT = '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
+export const FONT =
+  '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", "LXGW WenKai", serif, "Noto Serif CJK SC"'
+export const SEAL_FONT =
+  '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", "LXGW WenKai", serif, "Noto Serif CJK SC"'
 
 /** Font size and places of the characters on a seal of 100 by 100, by their number. */
 const SEAL_TEXT: { size: number; places: [x: number, y: number][] }[] = [
@@ -63,7 +65,7 @@ export function sealText(label: string) {
 
 type Props = Record<string, any>
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
-type Box = {
+export type Box = {
   x: number
   y: number
   width: number
@@ -220,7 +222,8 @@ function paintStill(brush: Brush, type: Still, props: Props) {
   if (isUpright) context.setTransform(1, 0, 0, 1, whole(place.e), whole(place.f))
   else {
     context.setTransform(place)
-    context.imageSmoothingQuality = "medium"
+    // Only what shrinks needs more than its nearest pixels, which costs much.
+    context.imageSmoothingQuality = Math.hypot(place.a, place.b) < 0.9 ? "medium" : "low"
   }
   context.globalAlpha = style.opacity ?? 1
   context.drawImage(image, 0, 0)
@@ -345,8 +348,8 @@ function paintOutline({ context, named }: Brush, type: string, props: Props, sty
     const text = [props.children].flat().join("")
     const { x = 0, y = 0 } = props
     const { fontSize } = style
-    context.font = `${style.fontWeight ?? 400} ${fontSize}px ${style.fontFamily}`
-    context.textAlign = style.textAnchor === "middle" ? "center" : "left"
+    context.font = `${style.fontStyle ?? ""} ${style.fontWeight ?? 400} ${fontSize}px ${style.fontFamily}`
+    context.textAlign = style.textAnchor === "middle" ? "center" : style.textAnchor === "end" ? "right" : "left"
     context.letterSpacing = `${Number.parseFloat(style.letterSpacing ?? "0") * fontSize}px`
     if (stroke !== "none") context.strokeText(text, x, y)
     context.fillStyle = fill
@@ -363,10 +366,10 @@ function paintOutline({ context, named }: Brush, type: string, props: Props, sty
     const isRound = gradient.type === "radialGradient"
     // Round washes follow the shape's proportions.
     const stretch = isRound ? height / width : 1
-    const [cx, cy] = [x + width / 2, (y + height / 2) / stretch]
+    const [cx, cy] = [x + width * (gradient.cx ?? 0.5), (y + height * (gradient.cy ?? 0.5)) / stretch]
     const wash = isRound
       ? context.createRadialGradient(cx, cy, 0, cx, cy, width * (gradient.r ?? 0.5))
-      : context.createLinearGradient(0, y, 0, y + height)
+      : context.createLinearGradient(x, y, gradient.y2 ? x : x + width, gradient.y2 ? y + height : y)
     for (const { props: stop } of [gradient.children].flat()) {
       wash.addColorStop(stop.offset, withOpacity(stop.stopColor, stop.stopOpacity ?? 1))
     }

@@ -217,12 +217,6 @@ function asWords(text: string, VW: number, VH: number) {
   }
 }
 
-const STAINS = [
-  { x: 0, y: 0, scale: 1, speed: 1.5 },
-  { x: -70, y: 40, scale: 0.62, speed: 1.9 },
-  { x: 80, y: -25, scale: 0.5, speed: 2.2 },
-]
-
 /** When each character is written: faster where the scene is short, never slower where it is long. */
 function schedule(title: string[], writing: number, seconds: number, least: number) {
   const raw = title.map(strokePlan)
@@ -337,8 +331,9 @@ function isDark(color: string): boolean {
 /** How far a stretch that starts at `a` and lasts `d` seconds has come at t. */
 const seg = (t: number, a: number, d: number) => clamp((t - a) / d)
 
-const FONT = '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
-const SEAL_FONT = '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
+const FONT =
+  '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", "LXGW WenKai", serif, "Noto Serif CJK SC"'
+const SEAL_FONT = '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", "LXGW WenKai", serif, "Noto Serif CJK SC"'
 
 /** Font size and places of the characters on a seal of 100 by 100, by their number. */
 const SEAL_TEXT: { size: number; places: [x: number, y: number][] }[] = [
@@ -552,7 +547,8 @@ function paintStill(brush: Brush, type: Still, props: Props) {
   if (isUpright) context.setTransform(1, 0, 0, 1, whole(place.e), whole(place.f))
   else {
     context.setTransform(place)
-    context.imageSmoothingQuality = "medium"
+    // Only what shrinks needs more than its nearest pixels, which costs much.
+    context.imageSmoothingQuality = Math.hypot(place.a, place.b) < 0.9 ? "medium" : "low"
   }
   context.globalAlpha = style.opacity ?? 1
   context.drawImage(image, 0, 0)
@@ -677,8 +673,8 @@ function paintOutline({ context, named }: Brush, type: string, props: Props, sty
     const text = [props.children].flat().join("")
     const { x = 0, y = 0 } = props
     const { fontSize } = style
-    context.font = `${style.fontWeight ?? 400} ${fontSize}px ${style.fontFamily}`
-    context.textAlign = style.textAnchor === "middle" ? "center" : "left"
+    context.font = `${style.fontStyle ?? ""} ${style.fontWeight ?? 400} ${fontSize}px ${style.fontFamily}`
+    context.textAlign = style.textAnchor === "middle" ? "center" : style.textAnchor === "end" ? "right" : "left"
     context.letterSpacing = `${Number.parseFloat(style.letterSpacing ?? "0") * fontSize}px`
     if (stroke !== "none") context.strokeText(text, x, y)
     context.fillStyle = fill
@@ -695,10 +691,10 @@ function paintOutline({ context, named }: Brush, type: string, props: Props, sty
     const isRound = gradient.type === "radialGradient"
     // Round washes follow the shape's proportions.
     const stretch = isRound ? height / width : 1
-    const [cx, cy] = [x + width / 2, (y + height / 2) / stretch]
+    const [cx, cy] = [x + width * (gradient.cx ?? 0.5), (y + height * (gradient.cy ?? 0.5)) / stretch]
     const wash = isRound
       ? context.createRadialGradient(cx, cy, 0, cx, cy, width * (gradient.r ?? 0.5))
-      : context.createLinearGradient(0, y, 0, y + height)
+      : context.createLinearGradient(x, y, gradient.y2 ? x : x + width, gradient.y2 ? y + height : y)
     for (const { props: stop } of [gradient.children].flat()) {
       wash.addColorStop(stop.offset, withOpacity(stop.stopColor, stop.stopOpacity ?? 1))
     }
@@ -908,47 +904,12 @@ function paintNoise(layer: OffscreenCanvasRenderingContext2D, steps: { type: str
 }
 // end of kit
 
-// Ridges, splashes and the seal
-
-const PEAKS = [
-  { at: 0.27, height: 210 },
-  { at: 0.4, height: 300 },
-  { at: 0.55, height: 240 },
-  { at: 0.7, height: 330 },
-  { at: 0.83, height: 200 },
+// kit kit/ink-brush.tsx
+const STAINS = [
+  { x: 0, y: 0, scale: 1, speed: 1.5 },
+  { x: -70, y: 40, scale: 0.62, speed: 1.9 },
+  { x: 80, y: -25, scale: 0.5, speed: 2.2 },
 ]
-
-function Ridge({ k, VW, base, t }: { k: string; VW: number; base: number; t: number }) {
-  return (
-    <g transform={`translate(${6 * t} 0)`}>
-      <Peaks k={k} VW={VW} base={base} />
-    </g>
-  )
-}
-
-type PeaksProps = { k: string; VW: number; base: number }
-
-const Peaks = still(
-  ({ VW, base }: PeaksProps) => ({ x: 0.12 * VW, y: base - 430, width: 0.86 * VW, height: 460, isSoft: true }),
-  ({ k, VW, base }) => {
-    const noise = noise2d("t22-ridge")
-    const w = 0.12 * VW
-    return (
-      <g filter={`url(#${k}farblur)`} fill={`url(#${k}ridge)`}>
-        {PEAKS.map(({ at, height }, j) => {
-          const center = at * VW
-          const points: string[] = []
-          for (let x = center - w; x <= center + w; x += 8) {
-            const s = Math.cos((clamp(Math.abs(x - center) / w) * Math.PI) / 2) ** 1.15
-            const y = base - height * Math.max(0, s + 0.2 * noise(0.0075 * x, 3.1 * j) * Math.sqrt(s))
-            points.push(`${x.toFixed(1)} ${y.toFixed(1)}`)
-          }
-          return <path key={at} d={`M${center - w} ${base + 4}L${points.join("L")}L${center + w} ${base + 4}Z`} />
-        })}
-      </g>
-    )
-  },
-)
 
 type StainProps = { k: string; cx: number; cy: number; t: number; ink: string }
 
@@ -1083,6 +1044,12 @@ const SealFace = still(
 
 // Writing with the brush. A character's space is 1000 by 1000.
 
+/**
+ * Characters that a scene brings in a brush's hand, in thousandths of their size above and below the baseline. All
+ * others are set in the fonts of the machine.
+ */
+const OUTLINES: Record<string, string> = {}
+
 type Stroke = { d: string; w: number; len: number }
 type Plan = {
   paths: string[]
@@ -1175,7 +1142,10 @@ function rasterStrokes(ch: string): Stroke[] | null {
   context.font = `700 ${0.9 * N}px ${FONT}`
   context.textAlign = "center"
   context.textBaseline = "alphabetic"
-  context.fillText(ch, 50, 85)
+  if (Object.hasOwn(OUTLINES, ch)) {
+    context.setTransform(0.09, 0, 0, 0.09, 5, 85)
+    context.fill(new Path2D(OUTLINES[ch]))
+  } else context.fillText(ch, 50, 85)
   const { data } = context.getImageData(0, 0, N, N)
 
   const ink: Pixel[] = []
@@ -1254,9 +1224,9 @@ function strokeOf({ pixels }: Area): Stroke {
   const isBackward = Math.abs(ux) >= 0.58 * Math.abs(uy) ? ux < 0 : uy < 0
   if (isBackward) [ux, uy] = [-ux, -uy]
 
-  const along = pixels.map(([x, y]) => (x - mx) * ux + (y - my) * uy)
-  const lo = Math.min(...along)
-  const hi = Math.max(...along)
+  const reached = pixels.map(([x, y]) => (x - mx) * ux + (y - my) * uy)
+  const lo = Math.min(...reached)
+  const hi = Math.max(...reached)
   const bins = clamp(Math.round((hi - lo) / 3), 1, 12)
   const slices = Array.from({ length: bins }, () => ({
     count: 0,
@@ -1266,7 +1236,7 @@ function strokeOf({ pixels }: Area): Stroke {
     most: Number.NEGATIVE_INFINITY,
   }))
   pixels.forEach(([x, y], i) => {
-    const slice = slices[Math.min(bins - 1, Math.floor(((along[i] - lo) / Math.max(0.000001, hi - lo)) * bins))]
+    const slice = slices[Math.min(bins - 1, Math.floor(((reached[i] - lo) / Math.max(0.000001, hi - lo)) * bins))]
     const across = -(x - mx) * uy + (y - my) * ux
     slice.count++
     slice.x += x
@@ -1366,11 +1336,58 @@ const Bleed = still(characterBox, props => <Written {...props} filter="gbleed" /
 const Written = ({ k, ch, size, fill, filter }: CharacterProps & { filter: string }) => (
   <g transform={`scale(${size / 1000})`}>
     <g filter={`url(#${k}${filter})`}>
-      <text x={500} y={850} textAnchor="middle" fontFamily={FONT} fontSize={900} fontWeight={700} fill={fill}>
-        {ch}
-      </text>
+      {Object.hasOwn(OUTLINES, ch) ? (
+        <path transform="translate(50 850) scale(0.9)" d={OUTLINES[ch]} fill={fill} />
+      ) : (
+        <text x={500} y={850} textAnchor="middle" fontFamily={FONT} fontSize={900} fontWeight={700} fill={fill}>
+          {ch}
+        </text>
+      )}
     </g>
   </g>
+)
+// end of kit
+
+// Ridges, splashes and the seal
+
+const PEAKS = [
+  { at: 0.27, height: 210 },
+  { at: 0.4, height: 300 },
+  { at: 0.55, height: 240 },
+  { at: 0.7, height: 330 },
+  { at: 0.83, height: 200 },
+]
+
+function Ridge({ k, VW, base, t }: { k: string; VW: number; base: number; t: number }) {
+  return (
+    <g transform={`translate(${6 * t} 0)`}>
+      <Peaks k={k} VW={VW} base={base} />
+    </g>
+  )
+}
+
+type PeaksProps = { k: string; VW: number; base: number }
+
+const Peaks = still(
+  ({ VW, base }: PeaksProps) => ({ x: 0.12 * VW, y: base - 430, width: 0.86 * VW, height: 460, isSoft: true }),
+  ({ k, VW, base }) => {
+    const noise = noise2d("t22-ridge")
+    const w = 0.12 * VW
+    return (
+      <g filter={`url(#${k}farblur)`} fill={`url(#${k}ridge)`}>
+        {PEAKS.map(({ at, height }, j) => {
+          const center = at * VW
+          const points: string[] = []
+          for (let x = center - w; x <= center + w; x += 8) {
+            const s = Math.cos((clamp(Math.abs(x - center) / w) * Math.PI) / 2) ** 1.15
+            const y = base - height * Math.max(0, s + 0.2 * noise(0.0075 * x, 3.1 * j) * Math.sqrt(s))
+            points.push(`${x.toFixed(1)} ${y.toFixed(1)}`)
+          }
+          return <path key={at} d={`M${center - w} ${base + 4}L${points.join("L")}L${center + w} ${base + 4}Z`} />
+        })}
+      </g>
+    )
+  },
 )
 
 // kit kit/text.tsx

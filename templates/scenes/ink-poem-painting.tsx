@@ -64,10 +64,6 @@ export const meta = {
   license: { spdx: "MIT", attribution: true, commercial: true, redistribution: true },
 }
 
-type Point = readonly [x: number, y: number]
-
-const W = 1920
-const H = 1080
 const KINDS = ["river", "snow", "willow", "moon", "hills"] as const
 type Kind = (typeof KINDS)[number]
 
@@ -75,56 +71,13 @@ type Kind = (typeof KINDS)[number]
 const VP = { x: 1180, y: 612 }
 /** The fisherman's boat. */
 const FISH = { x: 960, y: 700 }
-const MOON = { x: 1180, y: 300, r: 105 }
-
-const FOCUS: Record<Kind, Point> = {
-  river: [VP.x, VP.y],
-  snow: [FISH.x, FISH.y],
-  willow: [960, 520],
-  moon: [MOON.x, MOON.y],
-  hills: [1000, 560],
-}
-/** Where the ink dots of each painting land. */
-const TARGETS: Record<Kind, Point[]> = {
-  river: [FOCUS.river, [380, 640], [1700, 700], [1050, 900], [700, 520]],
-  snow: [FOCUS.snow, [300, 420], [1650, 430], [960, 640], [600, 560]],
-  willow: [
-    [300, 400],
-    [700, 300],
-    [1200, 500],
-    [500, 700],
-    [1400, 300],
-  ],
-  moon: [FOCUS.moon, [470, 600], [1000, 980], [1600, 760], [780, 420]],
-  hills: [
-    [760, 420],
-    [1460, 380],
-    [300, 700],
-    [1300, 640],
-    [1800, 800],
-  ],
-}
-/** From where the paper soaks up every painting. */
-const BLOBS: Point[] = [
-  [1150, 560],
-  [1240, 300],
-  [1060, 760],
-  [620, 620],
-  [1520, 700],
-  [320, 860],
-  [1700, 320],
-  [880, 250],
-  [200, 300],
-  [1800, 980],
-]
-
 const outExpo = (x: number) => (x >= 1 ? 1 : 1 - 2 ** (-10 * x))
 
 export default function InkPoemPainting(input: SceneInput) {
   const { params, seed, aspect } = input
-  const { t, seconds, fadeOut } = useScene(input)
+  const { t, seconds } = useScene(input)
   const k = `ipp${seed}`
-  const c = palette(input)
+  const c = inkPalette(meta.themes.find(({ id }) => id === params.palette) ?? input.theme)
   const kind = KINDS.find(name => name === params.painting) ?? "river"
   const signature = clipped(params.signature, 4, "")
   const own = ownWords(input)
@@ -146,7 +99,8 @@ export default function InkPoemPainting(input: SceneInput) {
       isWhole={!isWide}
       look={`${k} ${c.paper} ${c.ink} ${c.red} ${c.muted}`}
       ground={<Paper k={k} color={c.paper} />}
-      shown={fadeOut(9)}
+      // The painting stays to its last frame, where another scene may take it over.
+      shown={1}
       next={
         painting <= 0 && (
           <>
@@ -159,7 +113,9 @@ export default function InkPoemPainting(input: SceneInput) {
       <Definitions k={k} c={c} />
       {painting > 0 && (
         <Revealed k={k} t={painting} kind={kind}>
-          <Painting kind={kind} k={k} t={painting} c={c} />
+          <g transform={enlarged(FOCUS[kind], pushIn(painting))}>
+            <Painting kind={kind} k={k} t={painting} c={c} />
+          </g>
         </Revealed>
       )}
       {!isWide && (
@@ -186,38 +142,6 @@ export default function InkPoemPainting(input: SceneInput) {
 }
 
 // The poem and its times
-
-/** Columns of characters; or, for a poem without Han characters, lines of words. */
-function poemLines(text: string): string[][] {
-  if (!/[\u2e80-\ud7ff]/.test(text) && hasWords(text)) return wordLines(text)
-  return text
-    .split(/[，,。.、；;！!？?\s]+/u)
-    .map(piece => (piece.match(/[\p{Script=Han}\p{L}]/gu) ?? []).slice(0, 8))
-    .filter(line => line.length)
-    .slice(0, 4)
-}
-
-/** A line ends with its phrase; long phrases are halved, and short ones share a line when there are more than four. */
-function wordLines(text: string): string[][] {
-  const lengthOf = (line: string[]) => line.join(" ").length
-  const halved = (line: string[]): string[][] => {
-    const middle = Math.ceil(line.length / 2)
-    return lengthOf(line) <= 40 || line.length < 2
-      ? [line]
-      : [line.slice(0, middle), line.slice(middle)].flatMap(halved)
-  }
-  const phrases = text.split(/(?<=[,.;!?])\s+|\s*[\n/]\s*/).filter(Boolean)
-  const lines = phrases.flatMap(phrase => halved(phrase.split(/\s+/)))
-  while (lines.length > 4) {
-    const pairs = lines.slice(1).map((line, i) => lengthOf(lines[i]) + lengthOf(line))
-    const at = pairs.indexOf(Math.min(...pairs))
-    lines.splice(at, 2, [...lines[at], ...lines[at + 1]])
-  }
-  return lines
-}
-
-/** Whether the poem reads across. */
-const isAcross = (lines: string[][]) => lines.some(line => line.some(piece => [...piece].length > 1))
 
 type Times = {
   /** For every line, when each of its characters falls onto the paper. */
@@ -275,8 +199,6 @@ function charTimes({ sentences }: SceneInput, lines: string[][], seconds: number
 
 // Writing
 
-type Place = { x: number; y: number; size: number }
-
 /** Where the characters stand while the poem is read: `y` is the baseline. */
 function writingPlaces(lines: string[][]) {
   if (isAcross(lines)) {
@@ -298,24 +220,6 @@ function writingPlaces(lines: string[][]) {
   return { places, top, right: right + size / 2 }
 }
 
-function linePlaces(words: string[], middle: number, y: number, size: number): Place[] {
-  const left = middle - (size * emsOf(words.join(" "))) / 2
-  return words.map((word, i) => ({
-    x: left + size * (emsOf(words.slice(0, i + 1).join(" ")) - emsOf(word) / 2),
-    y,
-    size,
-  }))
-}
-
-/** Where the poem ends up: small, at the top right of the painting. */
-function inscribedPlaces(lines: string[][]): Place[][] {
-  return lines.map((line, l) => {
-    if (!isAcross(lines)) return line.map((_, i) => ({ x: 1800 - 62 * l, y: 118 + 54 * i, size: 46 }))
-    const size = Math.min(34, 500 / Math.max(...lines.map(line => emsOf(line.join(" ")))))
-    return linePlaces(line, 1840 - (size * emsOf(line.join(" "))) / 2, 104 + 1.4 * size * l, size)
-  })
-}
-
 type WritingProps = {
   k: string
   c: Pal
@@ -330,10 +234,6 @@ type WritingProps = {
 function Writing({ k, c, t, painting, lines, times, title, author }: WritingProps) {
   const { places } = writingPlaces(lines)
   const inscribed = inscribedPlaces(lines)
-  const end = inscribed.flat().at(-1) as Place
-  const authorAt = isAcross(lines)
-    ? { x: 1840 - 15 * emsOf(author), y: end.y + 52 }
-    : { x: 1800 - 62 * lines.length + 2, y: end.y }
   const first = times.chars[0][0]
   const isInscribed = painting >= 1.3
   let order = 0
@@ -359,7 +259,7 @@ function Writing({ k, c, t, painting, lines, times, title, author }: WritingProp
               transform={`translate(${lerp(from.x, to.x, move)} ${lerp(from.y, to.y, move) - 70 * fall}) scale(${size / written})`}
               opacity={seg(since, -0.04, 0.16)}
             >
-              <Character k={k} character={character} size={written} color={c.ink} />
+              <PoemCharacter k={k} character={character} size={written} color={c.ink} />
             </g>
           )
         }),
@@ -383,49 +283,13 @@ function Writing({ k, c, t, painting, lines, times, title, author }: WritingProp
           }),
         )}
       {painting > 0.8 && (
-        <g
-          fill={c.muted}
-          stroke={c.paper}
-          strokeWidth={5}
-          strokeOpacity={0.4}
-          paintOrder="stroke"
-          fontSize={30}
-          opacity={seg(painting, 0.8, 0.5)}
-        >
-          {hasWords(author) && !isAcross(lines) ? (
-            <Downwards text={author} x={authorAt.x} top={84} size={30} />
-          ) : (
-            <text {...authorAt}>{author}</text>
-          )}
+        <g opacity={seg(painting, 0.8, 0.5)}>
+          <InscribedAuthor {...{ c, lines, author }} />
         </g>
       )}
     </g>
   )
 }
-
-type CharacterProps = { k: string; character: string; size: number; color: string }
-
-/** Its baseline is at 0. */
-const Character = still(
-  ({ character, size }: CharacterProps) => {
-    const width = size * ([...character].length > 1 ? emsOf(character) + 0.4 : 1.4)
-    return { x: -width / 2, y: -1.1 * size, width, height: 1.5 * size }
-  },
-  ({ k, character, size, color }) => (
-    <g filter={`url(#${k}dry)`}>
-      <text x={0} y={0} textAnchor="middle" fontFamily={FONT} fontWeight={700} fontSize={size} fill={color}>
-        {character}
-      </text>
-    </g>
-  ),
-)
-
-/** Words in a column lie on their side, as on the spine of a book. */
-const Downwards = ({ text, x, top, size }: { text: string; x: number; top: number; size: number }) => (
-  <g transform={`translate(${x - 0.33 * size} ${top + (size * emsOf(text)) / 2}) rotate(90)`}>
-    <text fontSize={size}>{text}</text>
-  </g>
-)
 
 type HeadingProps = {
   c: Pal
@@ -601,6 +465,91 @@ function Revealed({ k, t, kind, children }: { k: string; t: number; kind: Kind; 
   )
 }
 
+// kit kit/ink-painting.tsx
+type Point = readonly [x: number, y: number]
+
+const W = 1920
+const H = 1080
+const MOON = { x: 1180, y: 300, r: 105 }
+
+// The poem on the painting
+
+/** Columns of characters; or, for a poem without Han characters, lines of words. */
+function poemLines(text: string): string[][] {
+  if (!/[\u2e80-\ud7ff]/.test(text) && hasWords(text)) return wordLines(text)
+  return text
+    .split(/[，,。.、；;！!？?\s]+/u)
+    .map(piece => (piece.match(/[\p{Script=Han}\p{L}]/gu) ?? []).slice(0, 8))
+    .filter(line => line.length)
+    .slice(0, 4)
+}
+
+/** A line ends with its phrase; long phrases are halved, and short ones share a line when there are more than four. */
+function wordLines(text: string): string[][] {
+  const lengthOf = (line: string[]) => line.join(" ").length
+  const halved = (line: string[]): string[][] => {
+    const middle = Math.ceil(line.length / 2)
+    return lengthOf(line) <= 40 || line.length < 2
+      ? [line]
+      : [line.slice(0, middle), line.slice(middle)].flatMap(halved)
+  }
+  const phrases = text.split(/(?<=[,.;!?])\s+|\s*[\n/]\s*/).filter(Boolean)
+  const lines = phrases.flatMap(phrase => halved(phrase.split(/\s+/)))
+  while (lines.length > 4) {
+    const pairs = lines.slice(1).map((line, i) => lengthOf(lines[i]) + lengthOf(line))
+    const at = pairs.indexOf(Math.min(...pairs))
+    lines.splice(at, 2, [...lines[at], ...lines[at + 1]])
+  }
+  return lines
+}
+
+/** Whether the poem reads across. */
+const isAcross = (lines: string[][]) => lines.some(line => line.some(piece => [...piece].length > 1))
+
+type Place = { x: number; y: number; size: number }
+
+function linePlaces(words: string[], middle: number, y: number, size: number): Place[] {
+  const left = middle - (size * emsOf(words.join(" "))) / 2
+  return words.map((word, i) => ({
+    x: left + size * (emsOf(words.slice(0, i + 1).join(" ")) - emsOf(word) / 2),
+    y,
+    size,
+  }))
+}
+
+/** Where the poem ends up: small, at the top right of the painting. */
+function inscribedPlaces(lines: string[][]): Place[][] {
+  return lines.map((line, l) => {
+    if (!isAcross(lines)) return line.map((_, i) => ({ x: 1800 - 62 * l, y: 118 + 54 * i, size: 46 }))
+    const size = Math.min(34, 500 / Math.max(...lines.map(line => emsOf(line.join(" ")))))
+    return linePlaces(line, 1840 - (size * emsOf(line.join(" "))) / 2, 104 + 1.4 * size * l, size)
+  })
+}
+
+type PoemCharacterProps = { k: string; character: string; size: number; color: string }
+
+/** Its baseline is at 0. */
+const PoemCharacter = still(
+  ({ character, size }: PoemCharacterProps) => {
+    const width = size * ([...character].length > 1 ? emsOf(character) + 0.4 : 1.4)
+    return { x: -width / 2, y: -1.1 * size, width, height: 1.5 * size }
+  },
+  ({ k, character, size, color }) => (
+    <g filter={`url(#${k}dry)`}>
+      <text x={0} y={0} textAnchor="middle" fontFamily={FONT} fontWeight={700} fontSize={size} fill={color}>
+        {character}
+      </text>
+    </g>
+  ),
+)
+
+/** Words in a column lie on their side, as on the spine of a book. */
+const Downwards = ({ text, x, top, size }: { text: string; x: number; top: number; size: number }) => (
+  <g transform={`translate(${x - 0.33 * size} ${top + (size * emsOf(text)) / 2}) rotate(90)`}>
+    <text fontSize={size}>{text}</text>
+  </g>
+)
+
 // Paper, filters and washes
 
 const RICE = { paper: "#EEE6D3", ink: "#15130F" }
@@ -614,8 +563,7 @@ type Pal = {
   g: (color: string) => string
 }
 
-function palette({ params, theme }: SceneInput): Pal {
-  const { background, text, accent, muted } = meta.themes.find(({ id }) => id === params.palette) ?? theme
+function inkPalette({ background, text, accent, muted }: SceneInput["theme"]): Pal {
   const isRice = background.toUpperCase() === RICE.paper && text.toUpperCase() === RICE.ink
   const g = (color: string) => (isRice ? color : greyBetween(color, background, text))
   return { paper: background, ink: text, red: accent, muted, g }
@@ -625,13 +573,28 @@ const channels = (color: string) => [1, 3, 5].map(at => Number.parseInt(color.sl
 const luminance = ([r, g, b]: number[]) => 0.3 * r + 0.59 * g + 0.11 * b
 
 function greyBetween(color: string, paper: string, ink: string): string {
-  if (!/^#[0-9a-f]{6}$/i.test(color)) return color
+  if (![color, paper, ink].every(one => /^#[0-9a-f]{6}$/i.test(one))) return color
   const lightest = luminance(channels(RICE.paper))
   const share = (lightest - luminance(channels(color))) / (lightest - luminance(channels(RICE.ink)))
   if (share < 0.03) return color
   const to = channels(ink)
   const mixed = channels(paper).map((from, i) => clamp(Math.round(lerp(from, to[i], clamp(share))), 0, 255))
   return `#${mixed.map(value => value.toString(16).padStart(2, "0")).join("")}`.toUpperCase()
+}
+
+/** The long threads that are seen in handmade paper. */
+function fibres() {
+  const random = seeded("fibres")
+  return Array.from({ length: 170 }, (_, i) => {
+    const [x, y] = [W * random(), H * random()]
+    const [length, bend, fall] = [40 + 150 * random(), 9 * (random() - 0.5), 8 * (random() - 0.5)]
+    return (
+      <path
+        key={i}
+        d={`M${fixed(x)} ${fixed(y)}q${fixed(length / 2)} ${fixed(bend)} ${fixed(length)} ${fixed(fall)}`}
+      />
+    )
+  })
 }
 
 /** A little larger than the picture, so that no rounding leaves a seam. */
@@ -653,8 +616,18 @@ const Paper = still(
             <feMergeNode in="grain" />
           </feMerge>
         </filter>
+        <radialGradient id={`${k}vignette`} r={0.75}>
+          {stops([
+            [0.55, "#7A6A50", 0],
+            [1, "#5E4F38", 0.32],
+          ])}
+        </radialGradient>
         <rect x={-4} y={-4} width={W + 8} height={H + 8} fill={color} />
         <rect x={-4} y={-4} width={W + 8} height={H + 8} filter={`url(#${k}paper)`} />
+        <g fill="none" stroke="#A99F8E" strokeWidth={1.2} opacity={0.3 * strength}>
+          {fibres()}
+        </g>
+        <rect x={-4} y={-4} width={W + 8} height={H + 8} fill={`url(#${k}vignette)`} opacity={strength} />
       </>
     )
   },
@@ -751,6 +724,485 @@ function Definitions({ k, c }: { k: string; c: Pal }) {
   )
 }
 
+/** Beside the columns of the inscribed poem, or below its lines. */
+function InscribedAuthor({ c, lines, author }: { c: Pal; lines: string[][]; author: string }) {
+  const end = inscribedPlaces(lines).flat().at(-1) as Place
+  const place = isAcross(lines)
+    ? { x: 1840 - 15 * emsOf(author), y: end.y + 52 }
+    : { x: 1800 - 62 * lines.length + 2, y: end.y }
+  return (
+    <g fill={c.muted} stroke={c.paper} strokeWidth={5} strokeOpacity={0.4} paintOrder="stroke" fontSize={30}>
+      {hasWords(author) && !isAcross(lines) ? (
+        <Downwards text={author} x={place.x} top={84} size={30} />
+      ) : (
+        <text {...place}>{author}</text>
+      )}
+    </g>
+  )
+}
+
+// Pieces of the paintings
+
+/** How large a painting has grown when it has been seen for `t` seconds. */
+const pushIn = (t: number) => 1 + 0.05 * seg(t, 0, 3.75)
+
+const enlarged = ([x, y]: Point, by: number) => `translate(${x} ${y}) scale(${by.toFixed(4)}) translate(${-x} ${-y})`
+
+function bez([a, b, c, d]: readonly Point[], u: number): Point {
+  const v = 1 - u
+  const at = (i: 0 | 1) => v ** 3 * a[i] + 3 * v * v * u * b[i] + 3 * v * u * u * c[i] + u ** 3 * d[i]
+  return [at(0), at(1)]
+}
+
+function quad([a, b, c]: readonly Point[], u: number): Point {
+  const v = 1 - u
+  const at = (i: 0 | 1) => v * v * a[i] + 2 * v * u * b[i] + u * u * c[i]
+  return [at(0), at(1)]
+}
+
+const along = (count: number, pointAt: (u: number) => Point) =>
+  Array.from({ length: count }, (_, i) => pointAt(i / (count - 1)))
+
+/** The outline of a brush stroke whose width changes evenly from one end to the other. */
+function taper(points: Point[], w0: number, w1: number): string {
+  const last = points.length - 1
+  const left: string[] = []
+  const right: string[] = []
+  points.forEach(([x, y], i) => {
+    const [from, to] = [points[Math.max(0, i - 1)], points[Math.min(last, i + 1)]]
+    const [dx, dy] = [to[0] - from[0], to[1] - from[1]]
+    const reach = lerp(w0, w1, i / last) / 2 / (Math.hypot(dx, dy) || 1)
+    left.push(`${(x - dy * reach).toFixed(1)} ${(y + dx * reach).toFixed(1)}`)
+    right.push(`${(x + dy * reach).toFixed(1)} ${(y - dx * reach).toFixed(1)}`)
+  })
+  return `M${[...left, ...right.reverse()].join("L")}Z`
+}
+
+type Peak = { x: number; h: number; w: number }
+type MountainsProps = {
+  id: string
+  k: string
+  peaks: Peak[]
+  base: (x: number) => number
+  color: string
+  alpha: number
+  outline?: number
+  texture?: number
+  blur?: boolean
+  seed: string
+  snowy?: boolean
+}
+
+function mountainsBox({ peaks, base }: MountainsProps): Box {
+  const feet = peaks.flatMap(({ x, w }) => [base(x - w), base(x), base(x + w)])
+  const x = Math.max(-20, Math.min(...peaks.map(({ x, w }) => x - w)) - 20)
+  const y = Math.max(-20, Math.min(...feet) - 1.3 * Math.max(...peaks.map(({ h }) => h)) - 20)
+  const right = Math.min(W + 20, Math.max(...peaks.map(({ x, w }) => x + w)) + 20)
+  return { x, y, width: right - x, height: Math.min(H + 20, Math.max(...feet) + 60) - y }
+}
+
+/** Every peak is dark at its crest and lost in mist at its foot; with snow it is the other way round. */
+const Mountains = still(mountainsBox, props => {
+  const { id, k, peaks, base, color, alpha, outline = 0, texture = 0, blur = false, seed, snowy = false } = props
+  const noise = noise2d(seed)
+  const random = seeded(seed)
+  const wash: Stop[] = snowy
+    ? [
+        [0, color, 0.04 * alpha],
+        [0.3, color, 0.2 * alpha],
+        [0.75, color, 0.62 * alpha],
+        [1, color, 0.1 * alpha],
+      ]
+    : [
+        [0, color, alpha],
+        [0.42, color, 0.72 * alpha],
+        [1, color, 0],
+      ]
+  return (
+    <g filter={`url(#${k}${blur ? "farblur" : "rough"})`} fill="none" strokeLinecap="round" strokeLinejoin="round">
+      <linearGradient id={`${k}${id}`} x2={0} y2={1}>
+        {stops(wash)}
+      </linearGradient>
+      {peaks.map(({ x: px, h, w }, j) => {
+        const outlinePoints: Point[] = []
+        const ridge: Point[] = []
+        for (let x = px - w; x <= px + w; x += 8) {
+          const shape = Math.cos((clamp(Math.abs(x - px) / w) * Math.PI) / 2) ** 1.15
+          const detail = 0.2 * noise(0.0075 * x, 3.1 * j) + 0.07 * noise(0.028 * x, 7.7 * j) + 0.02 * noise(0.09 * x, j)
+          const point: Point = [x, base(x) - h * Math.max(0, shape + detail * Math.sqrt(shape))]
+          outlinePoints.push(point)
+          if (shape > 0.2) ridge.push(point)
+        }
+        const onRidge = () => ridge[Math.floor(random() * ridge.length)] ?? outlinePoints[0]
+        const strokes = Array.from({ length: texture }, (_, i) => {
+          const [sx, sy] = onRidge()
+          const side = sx < px ? -1 : 1
+          const length = 16 + 36 * random()
+          const reach = side * (6 + 14 * random())
+          return (
+            <path
+              key={i}
+              d={`M${fixed(sx)} ${fixed(sy + 4)}q${6 * side} ${fixed(0.5 * length)} ${fixed(reach)} ${fixed(length)}`}
+              strokeWidth={fixed(1.8 + 2.6 * random())}
+              opacity={fixed(alpha * (0.3 + 0.35 * random()), 3)}
+            />
+          )
+        })
+        const moss = Array.from({ length: Math.ceil(texture / 2) }, (_, i) => {
+          const [x, y] = onRidge()
+          return (
+            <ellipse
+              key={i}
+              cx={fixed(x + 8 * (random() - 0.5))}
+              cy={fixed(y + 2 + 6 * random())}
+              rx={fixed(2.5 + 3.5 * random())}
+              ry={fixed(2 + 2 * random())}
+            />
+          )
+        })
+        const line = pathOf(ridge)
+        return (
+          <g key={px}>
+            <path
+              d={`M${px - w} ${fixed(base(px - w) + 4)}L${pathOf(outlinePoints).slice(1)}L${px + w} ${fixed(base(px + w) + 4)}Z`}
+              fill={`url(#${k}${id})`}
+            />
+            {outline > 0 && (
+              <path
+                d={line}
+                stroke={color}
+                strokeWidth={6 * outline}
+                opacity={0.28 * alpha}
+                filter={`url(#${k}gsoft)`}
+              />
+            )}
+            <g fill={color} opacity={Math.min(1, 1.2 * alpha)}>
+              {moss}
+            </g>
+            {outline > 0 && <path d={line} stroke={color} strokeWidth={outline} opacity={Math.min(1, 1.15 * alpha)} />}
+            <g stroke={color}>{strokes}</g>
+          </g>
+        )
+      })}
+    </g>
+  )
+})
+
+const fixed = (value: number, digits = 1) => Number(value.toFixed(digits))
+const pathOf = (points: readonly Point[]) => `M${points.map(([x, y]) => `${fixed(x)} ${fixed(y)}`).join("L")}`
+const peak = (x: number, h: number, w: number): Peak => ({ x, h, w })
+/** A foot line that is level. */
+const level = (y: number) => () => y
+
+type MistProps = {
+  k: string
+  t: number
+  y: number
+  x0: number
+  w: number
+  h: number
+  speed: number
+  alpha: number
+  color: string
+}
+
+const Mist = ({ t, speed, ...band }: MistProps) => (
+  <g transform={`translate(${speed * t} 0)`}>
+    <MistBand {...band} />
+  </g>
+)
+
+const MistBand = still(
+  ({ y, x0, w, h }: Omit<MistProps, "t" | "speed">) => ({
+    x: x0 - w - 75,
+    y: y - h - 75,
+    width: 2 * w + 150,
+    height: 2 * h + 150,
+    isSoft: true,
+  }),
+  ({ k, y, x0, w, h, alpha, color }) => (
+    <ellipse cx={x0} cy={y} rx={w} ry={h} fill={color} opacity={alpha} filter={`url(#${k}mist)`} />
+  ),
+)
+
+type Art = { k: string; t: number; c: Pal }
+
+const Sky = still(
+  ({ height }: { wash: string; height: number }) => ({ x: 0, y: 0, width: W, height }),
+  ({ wash, height }) => <rect width={W} height={height} fill={`url(#${wash})`} />,
+)
+
+// The moonlit pine. Its time is 0 when the painting begins.
+
+const TRUNK: Point[] = [
+  [330, 1110],
+  [250, 860],
+  [480, 650],
+  [590, 360],
+]
+const trunkAt = (u: number) => bez(TRUNK, u)
+const BRANCHES = [
+  { u: 0.62, control: [700, 470], end: [930, 425], width: 17 },
+  { u: 0.99, control: [700, 330], end: [835, 292], width: 13 },
+  { u: 0.8, control: [430, 445], end: [285, 470], width: 13 },
+  { u: 0.45, control: [620, 650], end: [800, 612], width: 14 },
+].map(({ u, control, end, width }) => ({ line: [trunkAt(u), control, end] as Point[], width }))
+const CLUSTERS = [
+  ...[
+    [0, 0.55, 62],
+    [0, 0.86, 70],
+    [0, 1, 74],
+    [1, 0.6, 58],
+    [1, 1, 66],
+    [2, 0.65, 56],
+    [2, 1, 62],
+    [3, 0.7, 54],
+    [3, 1, 60],
+  ].map(([branch, u, R]) => ({ point: quad(BRANCHES[branch].line, u), R })),
+  { point: trunkAt(1), R: 70 },
+]
+const ROCKS = [
+  { x: 560, y: 1015, r: 150 },
+  { x: 1185, y: 1045, r: 200 },
+  { x: 1560, y: 995, r: 170 },
+  { x: 1860, y: 1055, r: 200 },
+]
+const STREAM: Point[] = [
+  [1030, 905],
+  [960, 960],
+  [850, 1000],
+  [835, 1120],
+]
+const MOONLIT = {
+  far: [peak(860, 170, 180), peak(1130, 250, 210), peak(1420, 200, 180), peak(1700, 300, 230), peak(1950, 240, 200)],
+  near: [peak(1450, 290, 200), peak(1790, 380, 230)],
+  farBase: level(790),
+  nearBase: level(930),
+}
+
+/** `sky` is what shines behind the ranges: the moon, if nothing else is given. */
+function Moon({ k, t, c, sky = <MoonDisc k={k} /> }: Art & { sky?: ReactNode }) {
+  const { g } = c
+  const band = along(30, u => bez(STREAM, u))
+  const mist = { k, t, color: c.paper }
+  return (
+    <>
+      {sky}
+      <g transform={`translate(${9 * t} 0)`}>
+        <Cloud k={k} color={g("#6C685F")} />
+      </g>
+      <Mountains
+        {...{ k, id: "m2a", seed: "m2a", peaks: MOONLIT.far, base: MOONLIT.farBase, color: g("#5A564D"), alpha: 0.3 }}
+        blur
+      />
+      <Mist {...mist} y={780} x0={900} w={700} h={40} speed={12} alpha={0.7} />
+      <Mountains
+        {...{ k, id: "m2b", seed: "m2b", peaks: MOONLIT.near, base: MOONLIT.nearBase, color: g("#2E2B26"), alpha: 0.5 }}
+        outline={2.4}
+        texture={12}
+      />
+      <Mist {...mist} y={900} x0={1300} w={600} h={44} speed={-10} alpha={0.6} />
+      <Brook k={k} color={g("#5E5A52")} light={c.paper} />
+      <g fill="none" stroke={g("#5E5A52")} strokeLinecap="round" opacity={0.55}>
+        {Array.from({ length: 7 }, (_, i) => (
+          <path
+            key={i}
+            d={pathOf(band.map(([x, y], j): Point => [x + (i - 3) * 9 * (0.3 + j / 29), y]))}
+            strokeWidth={i % 3 ? 1.8 : 2.8}
+            strokeDasharray={i % 2 ? "34 70" : "18 56"}
+            strokeDashoffset={-t * (130 + 14 * i) - 37 * i}
+          />
+        ))}
+      </g>
+      <Rocks k={k} c={c} />
+      <Pine k={k} t={t} c={c} />
+    </>
+  )
+}
+
+const MoonDisc = still(
+  (_: { k: string }) => ({ x: MOON.x - 460, y: 0, width: 920, height: MOON.y + 460 }),
+  ({ k }) => (
+    <>
+      <circle cx={MOON.x} cy={MOON.y} r={460} fill={`url(#${k}moonhalo)`} />
+      <circle cx={MOON.x} cy={MOON.y} r={MOON.r} fill="#F8F3E7" />
+    </>
+  ),
+)
+
+const Cloud = still(
+  (_: { k: string; color: string }) => ({ x: MOON.x - 300, y: MOON.y, width: 640, height: 120 }),
+  ({ k, color }) => (
+    <path
+      d={`M${MOON.x - 260} ${MOON.y + 70}Q${MOON.x - 120} ${MOON.y + 44} ${MOON.x + 40} ${MOON.y + 64}T${MOON.x + 300} ${MOON.y + 72}`}
+      fill="none"
+      stroke={color}
+      strokeWidth={14}
+      strokeLinecap="round"
+      opacity={0.22}
+      filter={`url(#${k}gsoft)`}
+    />
+  ),
+)
+
+/** The water under the strands that flow: bright in the middle, dark along its banks. */
+const Brook = still(
+  (_: { k: string; color: string; light: string }) => ({ x: 740, y: 860, width: 400, height: 260 }),
+  ({ k, color, light }) => {
+    const water = along(30, u => bez(STREAM, u))
+    return (
+      <g filter={`url(#${k}rough)`}>
+        <path d={taper(water, 30, 150)} fill={color} opacity={0.34} />
+        <path d={taper(water, 16, 112)} fill={light} opacity={0.8} />
+      </g>
+    )
+  },
+)
+
+const Rocks = still(
+  (_: { k: string; c: Pal }) => ({ x: 350, y: 780, width: W - 330, height: H - 760 }),
+  ({ k, c }) => {
+    const noise = noise2d("rocks")
+    const random = seeded("rocks")
+    return (
+      <g filter={`url(#${k}rough)`} fill="none" stroke={c.ink} strokeLinecap="round">
+        {ROCKS.map(({ x, y, r }, i) => {
+          const points = Array.from({ length: 28 }, (_, j): Point => {
+            const a = Math.PI + (Math.PI * j) / 27
+            const reach = r * (1 + 0.26 * noise(1.1 * Math.cos(a), 4 * i + 0.6 * Math.sin(a)))
+            return [x + 1.15 * reach * Math.cos(a), y + 0.82 * reach * Math.sin(a)]
+          })
+          const outline = pathOf(points)
+          return (
+            <g key={x}>
+              <path d={`${outline}Z`} fill={`url(#${k}rockwash)`} stroke="none" />
+              <path d={outline} strokeWidth={5} opacity={0.85} />
+              {[0, 1, 2, 3].map(stroke => {
+                const [px, py] = points[5 + Math.floor(18 * random())]
+                const [sx, sy] = [px + 0.18 * (x - px), py + 0.3 * (y - py) + 6]
+                const control = `${fixed(0.25 * (x - px))} ${fixed(18 + 14 * random())}`
+                const end = `${fixed(0.32 * (x - px) + 20)} ${fixed(30 + 30 * random())}`
+                return (
+                  <path
+                    key={stroke}
+                    d={`M${fixed(sx)} ${fixed(sy)}q${control} ${end}`}
+                    strokeWidth={2 + 2 * random()}
+                    opacity={0.38}
+                  />
+                )
+              })}
+            </g>
+          )
+        })}
+      </g>
+    )
+  },
+)
+
+function Pine({ k, t, c }: Art) {
+  return (
+    <>
+      <PineWood k={k} c={c} />
+      {CLUSTERS.map(({ point: [x, y] }, i) => (
+        <g key={i} transform={`rotate(${1.1 * Math.sin(1.3 * t + 0.9 * i)} ${x} ${y})`}>
+          <Needles k={k} c={c} index={i} />
+        </g>
+      ))}
+    </>
+  )
+}
+
+const Needles = still(
+  ({ index }: { k: string; c: Pal; index: number }) => {
+    const {
+      point: [x, y],
+      R,
+    } = CLUSTERS[index]
+    return { x: x - 1.7 * R, y: y - 1.4 * R, width: 3.4 * R, height: 2 * R }
+  },
+  ({ k, c, index }) => {
+    const {
+      point: [x, y],
+      R,
+    } = CLUSTERS[index]
+    // One generator draws all clusters in turn, three values for each of 17 needles.
+    const random = seeded("needles")
+    for (let skipped = 0; skipped < index * 17 * 3; skipped++) random()
+    return (
+      <g filter={`url(#${k}rough)`}>
+        <ellipse
+          cx={x}
+          cy={y - 0.32 * R}
+          rx={1.25 * R}
+          ry={0.52 * R}
+          fill={c.g("#3B3832")}
+          opacity={0.3}
+          filter={`url(#${k}gsoft)`}
+        />
+        <g fill="none" stroke={c.ink} strokeLinecap="round">
+          <path d={`M${x - 0.8 * R} ${y}Q${x} ${y + 8} ${x + 0.8 * R} ${y - 2}`} strokeWidth={7} />
+          {Array.from({ length: 17 }, (_, j) => {
+            const angle = -Math.PI + 0.32 + ((Math.PI - 0.64) * j) / 16 + 0.08 * (random() - 0.5)
+            const length = R * (0.72 + 0.3 * random())
+            const from = x + (j / 16 - 0.5) * 1.1 * R
+            return (
+              <path
+                key={j}
+                d={`M${fixed(from)} ${fixed(y)}l${fixed(length * Math.cos(angle))} ${fixed(length * Math.sin(angle))}`}
+                strokeWidth={2.2 + 1.2 * random()}
+                opacity={0.86}
+              />
+            )
+          })}
+        </g>
+      </g>
+    )
+  },
+)
+
+const PineWood = still(
+  (_: { k: string; c: Pal }) => ({ x: 240, y: 240, width: 740, height: H - 220 }),
+  ({ k, c }) => (
+    <>
+      <g filter={`url(#${k}rough)`}>
+        <path d={taper(along(40, trunkAt), 60, 18)} fill={c.ink} opacity={0.92} />
+        <g fill="none" stroke={c.paper}>
+          <path d={pathOf(along(40, trunkAt).map(([x, y]): Point => [x + 6, y]))} strokeWidth={4} opacity={0.16} />
+          {Array.from({ length: 18 }, (_, i) => {
+            const [x, y] = trunkAt(0.05 + 0.05 * i)
+            const cx = i % 2 ? x - 8 : x + 7
+            return (
+              <ellipse
+                key={i}
+                cx={cx}
+                cy={y}
+                rx={13}
+                ry={7}
+                strokeWidth={2.2}
+                opacity={0.22}
+                transform={`rotate(${-30 + 18 * (i % 3)} ${cx} ${y})`}
+              />
+            )
+          })}
+        </g>
+        {BRANCHES.map(({ line, width }) => (
+          <path
+            key={width + line[0][0]}
+            d={taper(
+              along(18, u => quad(line, u)),
+              width,
+              4,
+            )}
+            fill={c.ink}
+            opacity={0.9}
+          />
+        ))}
+      </g>
+    </>
+  ),
+)
+// end of kit
+
 // kit kit/text.tsx
 /** Names of colours, icons and layouts, which no viewer reads. */
 const NAME = /^#?[a-z\d-]+$/
@@ -816,8 +1268,9 @@ function clipped(value: unknown, length: number, fallback: string): string {
 /** How far a stretch that starts at `a` and lasts `d` seconds has come at t. */
 const seg = (t: number, a: number, d: number) => clamp((t - a) / d)
 
-const FONT = '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
-const SEAL_FONT = '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", serif, "Noto Serif CJK SC"'
+const FONT =
+  '"Xingkai SC", "STXingkai", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", "LXGW WenKai", serif, "Noto Serif CJK SC"'
+const SEAL_FONT = '"Weibei SC", "Kaiti SC", "STKaiti", "KaiTi", "Songti SC", "LXGW WenKai", serif, "Noto Serif CJK SC"'
 
 /** Font size and places of the characters on a seal of 100 by 100, by their number. */
 const SEAL_TEXT: { size: number; places: [x: number, y: number][] }[] = [
@@ -1031,7 +1484,8 @@ function paintStill(brush: Brush, type: Still, props: Props) {
   if (isUpright) context.setTransform(1, 0, 0, 1, whole(place.e), whole(place.f))
   else {
     context.setTransform(place)
-    context.imageSmoothingQuality = "medium"
+    // Only what shrinks needs more than its nearest pixels, which costs much.
+    context.imageSmoothingQuality = Math.hypot(place.a, place.b) < 0.9 ? "medium" : "low"
   }
   context.globalAlpha = style.opacity ?? 1
   context.drawImage(image, 0, 0)
@@ -1156,8 +1610,8 @@ function paintOutline({ context, named }: Brush, type: string, props: Props, sty
     const text = [props.children].flat().join("")
     const { x = 0, y = 0 } = props
     const { fontSize } = style
-    context.font = `${style.fontWeight ?? 400} ${fontSize}px ${style.fontFamily}`
-    context.textAlign = style.textAnchor === "middle" ? "center" : "left"
+    context.font = `${style.fontStyle ?? ""} ${style.fontWeight ?? 400} ${fontSize}px ${style.fontFamily}`
+    context.textAlign = style.textAnchor === "middle" ? "center" : style.textAnchor === "end" ? "right" : "left"
     context.letterSpacing = `${Number.parseFloat(style.letterSpacing ?? "0") * fontSize}px`
     if (stroke !== "none") context.strokeText(text, x, y)
     context.fillStyle = fill
@@ -1174,10 +1628,10 @@ function paintOutline({ context, named }: Brush, type: string, props: Props, sty
     const isRound = gradient.type === "radialGradient"
     // Round washes follow the shape's proportions.
     const stretch = isRound ? height / width : 1
-    const [cx, cy] = [x + width / 2, (y + height / 2) / stretch]
+    const [cx, cy] = [x + width * (gradient.cx ?? 0.5), (y + height * (gradient.cy ?? 0.5)) / stretch]
     const wash = isRound
       ? context.createRadialGradient(cx, cy, 0, cx, cy, width * (gradient.r ?? 0.5))
-      : context.createLinearGradient(0, y, 0, y + height)
+      : context.createLinearGradient(x, y, gradient.y2 ? x : x + width, gradient.y2 ? y + height : y)
     for (const { props: stop } of [gradient.children].flat()) {
       wash.addColorStop(stop.offset, withOpacity(stop.stopColor, stop.stopOpacity ?? 1))
     }
@@ -1387,193 +1841,48 @@ function paintNoise(layer: OffscreenCanvasRenderingContext2D, steps: { type: str
 }
 // end of kit
 
-// Pieces of the paintings
-
-function bez([a, b, c, d]: readonly Point[], u: number): Point {
-  const v = 1 - u
-  const at = (i: 0 | 1) => v ** 3 * a[i] + 3 * v * v * u * b[i] + 3 * v * u * u * c[i] + u ** 3 * d[i]
-  return [at(0), at(1)]
+const FOCUS: Record<Kind, Point> = {
+  river: [VP.x, VP.y],
+  snow: [FISH.x, FISH.y],
+  willow: [960, 520],
+  moon: [MOON.x, MOON.y],
+  hills: [1000, 560],
 }
-
-function quad([a, b, c]: readonly Point[], u: number): Point {
-  const v = 1 - u
-  const at = (i: 0 | 1) => v * v * a[i] + 2 * v * u * b[i] + u * u * c[i]
-  return [at(0), at(1)]
+/** Where the ink dots of each painting land. */
+const TARGETS: Record<Kind, Point[]> = {
+  river: [FOCUS.river, [380, 640], [1700, 700], [1050, 900], [700, 520]],
+  snow: [FOCUS.snow, [300, 420], [1650, 430], [960, 640], [600, 560]],
+  willow: [
+    [300, 400],
+    [700, 300],
+    [1200, 500],
+    [500, 700],
+    [1400, 300],
+  ],
+  moon: [FOCUS.moon, [470, 600], [1000, 980], [1600, 760], [780, 420]],
+  hills: [
+    [760, 420],
+    [1460, 380],
+    [300, 700],
+    [1300, 640],
+    [1800, 800],
+  ],
 }
-
-const along = (count: number, pointAt: (u: number) => Point) =>
-  Array.from({ length: count }, (_, i) => pointAt(i / (count - 1)))
-
-/** The outline of a brush stroke whose width changes evenly from one end to the other. */
-function taper(points: Point[], w0: number, w1: number): string {
-  const last = points.length - 1
-  const left: string[] = []
-  const right: string[] = []
-  points.forEach(([x, y], i) => {
-    const [from, to] = [points[Math.max(0, i - 1)], points[Math.min(last, i + 1)]]
-    const [dx, dy] = [to[0] - from[0], to[1] - from[1]]
-    const reach = lerp(w0, w1, i / last) / 2 / (Math.hypot(dx, dy) || 1)
-    left.push(`${(x - dy * reach).toFixed(1)} ${(y + dx * reach).toFixed(1)}`)
-    right.push(`${(x + dy * reach).toFixed(1)} ${(y - dx * reach).toFixed(1)}`)
-  })
-  return `M${[...left, ...right.reverse()].join("L")}Z`
-}
-
-type Peak = { x: number; h: number; w: number }
-type MountainsProps = {
-  id: string
-  k: string
-  peaks: Peak[]
-  base: (x: number) => number
-  color: string
-  alpha: number
-  outline?: number
-  texture?: number
-  blur?: boolean
-  seed: string
-  snowy?: boolean
-}
-
-function mountainsBox({ peaks, base }: MountainsProps): Box {
-  const feet = peaks.flatMap(({ x, w }) => [base(x - w), base(x), base(x + w)])
-  const x = Math.max(-20, Math.min(...peaks.map(({ x, w }) => x - w)) - 20)
-  const y = Math.max(-20, Math.min(...feet) - 1.3 * Math.max(...peaks.map(({ h }) => h)) - 20)
-  const right = Math.min(W + 20, Math.max(...peaks.map(({ x, w }) => x + w)) + 20)
-  return { x, y, width: right - x, height: Math.min(H + 20, Math.max(...feet) + 60) - y }
-}
-
-/** Every peak is dark at its crest and lost in mist at its foot; with snow it is the other way round. */
-const Mountains = still(mountainsBox, props => {
-  const { id, k, peaks, base, color, alpha, outline = 0, texture = 0, blur = false, seed, snowy = false } = props
-  const noise = noise2d(seed)
-  const random = seeded(seed)
-  const wash: Stop[] = snowy
-    ? [
-        [0, color, 0.04 * alpha],
-        [0.3, color, 0.2 * alpha],
-        [0.75, color, 0.62 * alpha],
-        [1, color, 0.1 * alpha],
-      ]
-    : [
-        [0, color, alpha],
-        [0.42, color, 0.72 * alpha],
-        [1, color, 0],
-      ]
-  return (
-    <g filter={`url(#${k}${blur ? "farblur" : "rough"})`} fill="none" strokeLinecap="round" strokeLinejoin="round">
-      <linearGradient id={`${k}${id}`} x2={0} y2={1}>
-        {stops(wash)}
-      </linearGradient>
-      {peaks.map(({ x: px, h, w }, j) => {
-        const outlinePoints: Point[] = []
-        const ridge: Point[] = []
-        for (let x = px - w; x <= px + w; x += 8) {
-          const shape = Math.cos((clamp(Math.abs(x - px) / w) * Math.PI) / 2) ** 1.15
-          const detail = 0.2 * noise(0.0075 * x, 3.1 * j) + 0.07 * noise(0.028 * x, 7.7 * j) + 0.02 * noise(0.09 * x, j)
-          const point: Point = [x, base(x) - h * Math.max(0, shape + detail * Math.sqrt(shape))]
-          outlinePoints.push(point)
-          if (shape > 0.2) ridge.push(point)
-        }
-        const onRidge = () => ridge[Math.floor(random() * ridge.length)] ?? outlinePoints[0]
-        const strokes = Array.from({ length: texture }, (_, i) => {
-          const [sx, sy] = onRidge()
-          const side = sx < px ? -1 : 1
-          const length = 16 + 36 * random()
-          const reach = side * (6 + 14 * random())
-          return (
-            <path
-              key={i}
-              d={`M${fixed(sx)} ${fixed(sy + 4)}q${6 * side} ${fixed(0.5 * length)} ${fixed(reach)} ${fixed(length)}`}
-              strokeWidth={fixed(1.8 + 2.6 * random())}
-              opacity={fixed(alpha * (0.3 + 0.35 * random()), 3)}
-            />
-          )
-        })
-        const moss = Array.from({ length: Math.ceil(texture / 2) }, (_, i) => {
-          const [x, y] = onRidge()
-          return (
-            <ellipse
-              key={i}
-              cx={fixed(x + 8 * (random() - 0.5))}
-              cy={fixed(y + 2 + 6 * random())}
-              rx={fixed(2.5 + 3.5 * random())}
-              ry={fixed(2 + 2 * random())}
-            />
-          )
-        })
-        const line = pathOf(ridge)
-        return (
-          <g key={px}>
-            <path
-              d={`M${px - w} ${fixed(base(px - w) + 4)}L${pathOf(outlinePoints).slice(1)}L${px + w} ${fixed(base(px + w) + 4)}Z`}
-              fill={`url(#${k}${id})`}
-            />
-            {outline > 0 && (
-              <path
-                d={line}
-                stroke={color}
-                strokeWidth={6 * outline}
-                opacity={0.28 * alpha}
-                filter={`url(#${k}gsoft)`}
-              />
-            )}
-            <g fill={color} opacity={Math.min(1, 1.2 * alpha)}>
-              {moss}
-            </g>
-            {outline > 0 && <path d={line} stroke={color} strokeWidth={outline} opacity={Math.min(1, 1.15 * alpha)} />}
-            <g stroke={color}>{strokes}</g>
-          </g>
-        )
-      })}
-    </g>
-  )
-})
-
-const fixed = (value: number, digits = 1) => Number(value.toFixed(digits))
-const pathOf = (points: readonly Point[]) => `M${points.map(([x, y]) => `${fixed(x)} ${fixed(y)}`).join("L")}`
-const peak = (x: number, h: number, w: number): Peak => ({ x, h, w })
-/** A foot line that is level. */
-const level = (y: number) => () => y
-
-type MistProps = {
-  k: string
-  t: number
-  y: number
-  x0: number
-  w: number
-  h: number
-  speed: number
-  alpha: number
-  color: string
-}
-
-const Mist = ({ t, speed, ...band }: MistProps) => (
-  <g transform={`translate(${speed * t} 0)`}>
-    <MistBand {...band} />
-  </g>
-)
-
-const MistBand = still(
-  ({ y, x0, w, h }: Omit<MistProps, "t" | "speed">) => ({
-    x: x0 - w - 75,
-    y: y - h - 75,
-    width: 2 * w + 150,
-    height: 2 * h + 150,
-    isSoft: true,
-  }),
-  ({ k, y, x0, w, h, alpha, color }) => (
-    <ellipse cx={x0} cy={y} rx={w} ry={h} fill={color} opacity={alpha} filter={`url(#${k}mist)`} />
-  ),
-)
+/** From where the paper soaks up every painting. */
+const BLOBS: Point[] = [
+  [1150, 560],
+  [1240, 300],
+  [1060, 760],
+  [620, 620],
+  [1520, 700],
+  [320, 860],
+  [1700, 320],
+  [880, 250],
+  [200, 300],
+  [1800, 980],
+]
 
 // The paintings. Their time is 0 when the poem turns into them.
-
-type Art = { k: string; t: number; c: Pal }
-
-const Sky = still(
-  ({ height }: { wash: string; height: number }) => ({ x: 0, y: 0, width: W, height }),
-  ({ wash, height }) => <rect width={W} height={height} fill={`url(#${wash})`} />,
-)
 
 function Painting({ kind, ...art }: Art & { kind: Kind }) {
   if (kind === "snow") return <Snow {...art} />
@@ -1977,258 +2286,6 @@ const Oriole = ({ isSinging }: { isSinging: boolean }) => (
     <path d="M6 -12Q12 -14 19 -11Q12 -9 6 -12Z" fill="#211D17" />
     <path d="M5 -4Q-6 -6 -20 5Q-6 7 5 -4Z" fill="#211D17" />
   </>
-)
-
-const TRUNK: Point[] = [
-  [330, 1110],
-  [250, 860],
-  [480, 650],
-  [590, 360],
-]
-const trunkAt = (u: number) => bez(TRUNK, u)
-const BRANCHES = [
-  { u: 0.62, control: [700, 470], end: [930, 425], width: 17 },
-  { u: 0.99, control: [700, 330], end: [835, 292], width: 13 },
-  { u: 0.8, control: [430, 445], end: [285, 470], width: 13 },
-  { u: 0.45, control: [620, 650], end: [800, 612], width: 14 },
-].map(({ u, control, end, width }) => ({ line: [trunkAt(u), control, end] as Point[], width }))
-const CLUSTERS = [
-  ...[
-    [0, 0.55, 62],
-    [0, 0.86, 70],
-    [0, 1, 74],
-    [1, 0.6, 58],
-    [1, 1, 66],
-    [2, 0.65, 56],
-    [2, 1, 62],
-    [3, 0.7, 54],
-    [3, 1, 60],
-  ].map(([branch, u, R]) => ({ point: quad(BRANCHES[branch].line, u), R })),
-  { point: trunkAt(1), R: 70 },
-]
-const ROCKS = [
-  { x: 560, y: 1015, r: 150 },
-  { x: 1185, y: 1045, r: 200 },
-  { x: 1560, y: 995, r: 170 },
-  { x: 1860, y: 1055, r: 200 },
-]
-const STREAM: Point[] = [
-  [1030, 905],
-  [960, 960],
-  [850, 1000],
-  [835, 1120],
-]
-const MOONLIT = {
-  far: [peak(860, 170, 180), peak(1130, 250, 210), peak(1420, 200, 180), peak(1700, 300, 230), peak(1950, 240, 200)],
-  near: [peak(1450, 290, 200), peak(1790, 380, 230)],
-  farBase: level(790),
-  nearBase: level(930),
-}
-
-function Moon({ k, t, c }: Art) {
-  const { g } = c
-  const band = along(30, u => bez(STREAM, u))
-  const mist = { k, t, color: c.paper }
-  return (
-    <>
-      <MoonDisc k={k} />
-      <g transform={`translate(${9 * t} 0)`}>
-        <Cloud k={k} color={g("#6C685F")} />
-      </g>
-      <Mountains
-        {...{ k, id: "m2a", seed: "m2a", peaks: MOONLIT.far, base: MOONLIT.farBase, color: g("#5A564D"), alpha: 0.3 }}
-        blur
-      />
-      <Mist {...mist} y={780} x0={900} w={700} h={40} speed={12} alpha={0.7} />
-      <Mountains
-        {...{ k, id: "m2b", seed: "m2b", peaks: MOONLIT.near, base: MOONLIT.nearBase, color: g("#2E2B26"), alpha: 0.5 }}
-        outline={2.4}
-        texture={12}
-      />
-      <Mist {...mist} y={900} x0={1300} w={600} h={44} speed={-10} alpha={0.6} />
-      <g fill="none" stroke={g("#5E5A52")} strokeLinecap="round" opacity={0.55}>
-        {Array.from({ length: 7 }, (_, i) => (
-          <path
-            key={i}
-            d={pathOf(band.map(([x, y], j): Point => [x + (i - 3) * 9 * (0.3 + j / 29), y]))}
-            strokeWidth={i % 3 ? 1.8 : 2.8}
-            strokeDasharray={i % 2 ? "34 70" : "18 56"}
-            strokeDashoffset={-t * (130 + 14 * i) - 37 * i}
-          />
-        ))}
-      </g>
-      <Rocks k={k} c={c} />
-      <Pine k={k} t={t} c={c} />
-    </>
-  )
-}
-
-const MoonDisc = still(
-  (_: { k: string }) => ({ x: MOON.x - 460, y: 0, width: 920, height: MOON.y + 460 }),
-  ({ k }) => (
-    <>
-      <circle cx={MOON.x} cy={MOON.y} r={460} fill={`url(#${k}moonhalo)`} />
-      <circle cx={MOON.x} cy={MOON.y} r={MOON.r} fill="#F8F3E7" />
-    </>
-  ),
-)
-
-const Cloud = still(
-  (_: { k: string; color: string }) => ({ x: MOON.x - 300, y: MOON.y, width: 640, height: 120 }),
-  ({ k, color }) => (
-    <path
-      d={`M${MOON.x - 260} ${MOON.y + 70}Q${MOON.x - 120} ${MOON.y + 44} ${MOON.x + 40} ${MOON.y + 64}T${MOON.x + 300} ${MOON.y + 72}`}
-      fill="none"
-      stroke={color}
-      strokeWidth={14}
-      strokeLinecap="round"
-      opacity={0.22}
-      filter={`url(#${k}gsoft)`}
-    />
-  ),
-)
-
-const Rocks = still(
-  (_: { k: string; c: Pal }) => ({ x: 350, y: 780, width: W - 330, height: H - 760 }),
-  ({ k, c }) => {
-    const noise = noise2d("rocks")
-    const random = seeded("rocks")
-    return (
-      <g filter={`url(#${k}rough)`} fill="none" stroke={c.ink} strokeLinecap="round">
-        {ROCKS.map(({ x, y, r }, i) => {
-          const points = Array.from({ length: 28 }, (_, j): Point => {
-            const a = Math.PI + (Math.PI * j) / 27
-            const reach = r * (1 + 0.26 * noise(1.1 * Math.cos(a), 4 * i + 0.6 * Math.sin(a)))
-            return [x + 1.15 * reach * Math.cos(a), y + 0.82 * reach * Math.sin(a)]
-          })
-          const outline = pathOf(points)
-          return (
-            <g key={x}>
-              <path d={`${outline}Z`} fill={`url(#${k}rockwash)`} stroke="none" />
-              <path d={outline} strokeWidth={5} opacity={0.85} />
-              {[0, 1, 2, 3].map(stroke => {
-                const [px, py] = points[5 + Math.floor(18 * random())]
-                const [sx, sy] = [px + 0.18 * (x - px), py + 0.3 * (y - py) + 6]
-                const control = `${fixed(0.25 * (x - px))} ${fixed(18 + 14 * random())}`
-                const end = `${fixed(0.32 * (x - px) + 20)} ${fixed(30 + 30 * random())}`
-                return (
-                  <path
-                    key={stroke}
-                    d={`M${fixed(sx)} ${fixed(sy)}q${control} ${end}`}
-                    strokeWidth={2 + 2 * random()}
-                    opacity={0.38}
-                  />
-                )
-              })}
-            </g>
-          )
-        })}
-      </g>
-    )
-  },
-)
-
-function Pine({ k, t, c }: Art) {
-  return (
-    <>
-      <PineWood k={k} c={c} />
-      {CLUSTERS.map(({ point: [x, y] }, i) => (
-        <g key={i} transform={`rotate(${1.1 * Math.sin(1.3 * t + 0.9 * i)} ${x} ${y})`}>
-          <Needles k={k} c={c} index={i} />
-        </g>
-      ))}
-    </>
-  )
-}
-
-const Needles = still(
-  ({ index }: { k: string; c: Pal; index: number }) => {
-    const {
-      point: [x, y],
-      R,
-    } = CLUSTERS[index]
-    return { x: x - 1.7 * R, y: y - 1.4 * R, width: 3.4 * R, height: 2 * R }
-  },
-  ({ k, c, index }) => {
-    const {
-      point: [x, y],
-      R,
-    } = CLUSTERS[index]
-    // One generator draws all clusters in turn, three values for each of 17 needles.
-    const random = seeded("needles")
-    for (let skipped = 0; skipped < index * 17 * 3; skipped++) random()
-    return (
-      <g filter={`url(#${k}rough)`}>
-        <ellipse
-          cx={x}
-          cy={y - 0.32 * R}
-          rx={1.25 * R}
-          ry={0.52 * R}
-          fill={c.g("#3B3832")}
-          opacity={0.3}
-          filter={`url(#${k}gsoft)`}
-        />
-        <g fill="none" stroke={c.ink} strokeLinecap="round">
-          <path d={`M${x - 0.8 * R} ${y}Q${x} ${y + 8} ${x + 0.8 * R} ${y - 2}`} strokeWidth={7} />
-          {Array.from({ length: 17 }, (_, j) => {
-            const angle = -Math.PI + 0.32 + ((Math.PI - 0.64) * j) / 16 + 0.08 * (random() - 0.5)
-            const length = R * (0.72 + 0.3 * random())
-            const from = x + (j / 16 - 0.5) * 1.1 * R
-            return (
-              <path
-                key={j}
-                d={`M${fixed(from)} ${fixed(y)}l${fixed(length * Math.cos(angle))} ${fixed(length * Math.sin(angle))}`}
-                strokeWidth={2.2 + 1.2 * random()}
-                opacity={0.86}
-              />
-            )
-          })}
-        </g>
-      </g>
-    )
-  },
-)
-
-const PineWood = still(
-  (_: { k: string; c: Pal }) => ({ x: 240, y: 240, width: 740, height: H - 220 }),
-  ({ k, c }) => (
-    <>
-      <g filter={`url(#${k}rough)`}>
-        <path d={taper(along(40, trunkAt), 60, 18)} fill={c.ink} opacity={0.92} />
-        <g fill="none" stroke={c.paper}>
-          <path d={pathOf(along(40, trunkAt).map(([x, y]): Point => [x + 6, y]))} strokeWidth={4} opacity={0.16} />
-          {Array.from({ length: 18 }, (_, i) => {
-            const [x, y] = trunkAt(0.05 + 0.05 * i)
-            const cx = i % 2 ? x - 8 : x + 7
-            return (
-              <ellipse
-                key={i}
-                cx={cx}
-                cy={y}
-                rx={13}
-                ry={7}
-                strokeWidth={2.2}
-                opacity={0.22}
-                transform={`rotate(${-30 + 18 * (i % 3)} ${cx} ${y})`}
-              />
-            )
-          })}
-        </g>
-        {BRANCHES.map(({ line, width }) => (
-          <path
-            key={width + line[0][0]}
-            d={taper(
-              along(18, u => quad(line, u)),
-              width,
-              4,
-            )}
-            fill={c.ink}
-            opacity={0.9}
-          />
-        ))}
-      </g>
-    </>
-  ),
 )
 
 const HILLS = {

@@ -31,6 +31,15 @@ export function outlines(font: Font, text: string, baseline = 0): Record<string,
   return Object.fromEntries(entries)
 }
 
+const BRUSH_FILE = "@fontsource/ma-shan-zheng/files/ma-shan-zheng-chinese-simplified-400-normal.woff"
+
+/** `GLYPHS` of a module that writes with a brush: the outlines of the text's Han characters around their baseline. */
+export function brushTable(text: string): { GLYPHS: Table } {
+  const glyphs = Object.entries(outlines(openFont(BRUSH_FILE), text))
+  const value = Object.fromEntries(glyphs.map(([character, [, path]]) => [character, path]))
+  return { GLYPHS: { type: "Record<string, string>", value } }
+}
+
 /** For each pair of the text's characters that the font kerns, what is added after the first. */
 export function kerning(font: Font, text: string): Record<string, number> {
   const characters = charactersOf(font, text)
