@@ -724,7 +724,7 @@ function Think({ props, c }: StageInput) {
             )
           })}
         </g>
-        <Bubble x={360} y={60} w={1200} h={200} tail={[1180, 330]} p={clamp((t - q + 0.1) / 0.45)}>
+        <Bubble x={360} y={60} w={1200} h={200} tail={[1300, 300]} p={clamp((t - q + 0.1) / 0.45)}>
           <Sticky
             text={question}
             x={960}

@@ -105,14 +105,15 @@ function posed({ at = {}, face, near, far, legs, before = "", behind = "", lean 
   return place(at, behind, ...legs.map(leg), place({ y: 250, turn: lean }, place({ y: -250 }, ...upper)))
 }
 
+/** A long handle, and a blade that bends back towards him: a straight one would be an axe. */
 const hoe = (at: Placing) =>
   place(
     at,
     painted(
-      fill(blob("-262 -20!, -196 -26!, -192 100!, -276 92!"), "#8f9aa3"),
-      ink("-252 -14 6, -264 84 6", "#c3ccd3"),
-      ink("-246 0 24, 230 0 22", "#b07b4a"),
-      ink("-236 -4 6, 220 -4 6", "#d9a877"),
+      fill(blob("-270 -26!, -216 -24!, -196 40, -168 142!, -214 148!, -250 60"), "#8f9aa3"),
+      ink("-252 -12 8, -232 56 10, -204 138 12", "#c3ccd3"),
+      ink("-246 0 24, 340 0 22", "#b07b4a"),
+      ink("-236 -4 6, 330 -4 6", "#d9a877"),
     ),
   )
 

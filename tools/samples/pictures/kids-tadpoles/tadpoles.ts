@@ -97,10 +97,20 @@ function froglet(skin: Skin): string {
   ].join("")
 }
 
+/**
+ * They are shown large and small. The browser halves a picture for a small one, step by step or at once, as it has drawn
+ * larger ones before: both come out alike where three halvings leave whole sides.
+ */
+function swimmer(aspect: number, marks: () => string): Picture {
+  let width = 456
+  while (Math.round(width / aspect) % 8) width += 8
+  return { ...sticker(aspect, marks), width }
+}
+
 export const tadpoles: Record<string, Picture> = {
-  tad0: sticker(2.41, () => tail(LONG, BLACK) + head(BLACK)),
-  tad1: sticker(1.8393, () => tail(LONG, BLACK) + hind(BLACK) + head(BLACK)),
-  tad2: sticker(1.8511, () => tail(LONG, MOSS) + hind(MOSS) + head(MOSS) + front(MOSS)),
-  tad3: sticker(1.3122, () => tail(SHORT, OLIVE) + hind(OLIVE) + head(OLIVE) + front(OLIVE)),
-  tad4: sticker(1.0545, () => froglet(GREEN)),
+  tad0: swimmer(2.41, () => tail(LONG, BLACK) + head(BLACK)),
+  tad1: swimmer(1.8393, () => tail(LONG, BLACK) + hind(BLACK) + head(BLACK)),
+  tad2: swimmer(1.8511, () => tail(LONG, MOSS) + hind(MOSS) + head(MOSS) + front(MOSS)),
+  tad3: swimmer(1.3122, () => tail(SHORT, OLIVE) + hind(OLIVE) + head(OLIVE) + front(OLIVE)),
+  tad4: swimmer(1.0545, () => froglet(GREEN)),
 }
