@@ -160,7 +160,7 @@ function Vignette() {
 
 const GLYPHS = "听说记写问答时会议音声文字句段落件事办理清单题目"
 const GLYPHS_LATIN = "abcdefghkmnoprstuvxyz"
-const SIZE = 88
+const SIZE = 104
 
 /** Character i settles in its turn; until then it changes 30 times a second. */
 function decoded(accent: string, t: number): string {

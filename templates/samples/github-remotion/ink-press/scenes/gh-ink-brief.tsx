@@ -577,7 +577,7 @@ function blocksOf(text: string): Block[] {
 const WIPE = 14
 const TYPE_EASE = bez(0.3, 0.2, 0.7, 0.9)
 const WASH = bez(0.3, 0, 0.2, 1)
-const cueFor = (i: number) => 8 + 15 * i
+const cueFor = (i: number) => 4 + 15 * i
 /** The block that is being written, or the next to be. */
 function caretIdx(f: number, count: number): number {
   const next = Array.from({ length: count }, (_, i) => i).find(i => f < cueFor(i) + WIPE)
@@ -658,9 +658,9 @@ function styleOf(blocks: Block[], i: number, P: Pal): CSSProperties {
 
 const SHEET = { x: 600, y: 110, width: 720 }
 const BRIEF_CAM: CamKey[] = [
-  { frame: 0, cx: 920, cy: 300, zoom: 2.05 },
-  { frame: 120, cx: 940, cy: 430, zoom: 1.9 },
-  { frame: 165, cx: 960, cy: 420, zoom: 1.72 },
+  { frame: 0, cx: 960, cy: 270, zoom: 2.5 },
+  { frame: 100, cx: 960, cy: 357, zoom: 1.85 },
+  { frame: 165, cx: 960, cy: 357, zoom: 1.88 },
 ]
 
 export default function Brief(props: SceneInput) {

@@ -817,6 +817,8 @@ const DIVE = /* @__PURE__ */ bez(0.45, 0, 0.5, 1)
 const SLIDE = /* @__PURE__ */ bez(0.4, 0, 0.2, 1)
 const WARM = "rgba(70,48,22,"
 
+/** The caption strip falls between the first two rows of cards. */
+const SEARCH_CY = HIT_TO.y + CARD_H + CARD_GAP / 2 - (994 - 540) / 1.6
 const DECK_CAM: CamKey[] = [
   { frame: 0, cx: 960, cy: 800, zoom: 2.5, rotX: 58, rotZ: -34 },
   { frame: 34, cx: 960, cy: 790, zoom: 1.75, rotX: 46, rotZ: 14 },
@@ -824,9 +826,10 @@ const DECK_CAM: CamKey[] = [
   { frame: 100, cx: 960, cy: 2250, zoom: 0.62, rotX: 10 },
   { frame: 116, cx: 960, cy: 3330, zoom: 1.12 },
   { frame: 131, cx: 960, cy: 3330, zoom: 1.12 },
-  { frame: 146, cx: 900, cy: 300, zoom: 1.5 },
-  { frame: 172, cx: 900, cy: 320, zoom: 1.5 },
-  { frame: 190, cx: CLICK.x + 60, cy: CLICK.y, zoom: 2.3 },
+  { frame: 146, cx: 960, cy: SEARCH_CY, zoom: 1.6 },
+  { frame: 164, cx: 960, cy: SEARCH_CY, zoom: 1.6 },
+  { frame: 176, cx: 780, cy: SEARCH_CY, zoom: 1.7 },
+  { frame: 190, cx: CLICK.x, cy: CLICK.y, zoom: 2.6 },
 ]
 
 function slotState(card: (typeof DECK)[number], k: number, f: number) {

@@ -620,7 +620,7 @@ const DETAIL_CAM: CamKey[] = [
   { frame: 0, cx: 960, cy: 300, zoom: 1.1 },
   { frame: 75, cx: 960, cy: 760, zoom: 1 },
 ]
-const ROW_H = 86
+const ROW_H = 98
 const ROW_Y = [0, 1, 2, 3, 4].map(i => 660 + ROW_H * i)
 const STATUS = [1, 0, 1, 1, 2]
 const EXPERIMENTS = [3, 2, 4, 1, 2]

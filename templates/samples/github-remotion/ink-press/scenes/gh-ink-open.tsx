@@ -1034,7 +1034,7 @@ export default function Open(props: SceneInput) {
       )}
       {f < 82 && <Title props={props} P={P} f={f} />}
       {f >= 138 && <Note props={props} P={P} f={f} />}
-      <Caption P={P} text={str(props, "caption")} from={82} duration={56} g={globalFrame(props)} />
+      <Caption P={P} text={str(props, "caption")} from={112} duration={76} g={globalFrame(props)} />
       <Flash g={globalFrame(props)} cuts={[275]} />
     </Stage>
   )

@@ -779,10 +779,10 @@ const ELS: El[] = [
   { key: "paper1", cue: 8, cx: 330, cy: 850, w: 600, h: 230, dx: -1000, dy: 300, rot: 4, scale: 0.94, radius: 12 },
   { key: "hero", cue: 11, cx: 290, cy: 380, w: 356, h: 312, dx: -900, dy: -100, rot: -5, scale: 1.28, radius: 16 },
   { key: "card7", cue: 14, cx: 1650, cy: 790, w: 356, h: 312, dx: 900, dy: 200, rot: -4, scale: 1.2, radius: 16 },
-  { key: "search", cue: 17, cx: 760, cy: 218, w: 460, h: 60, dx: -200, dy: -600, rot: 2, scale: 1.15, radius: 10 },
-  { key: "stats", cue: 20, cx: 1210, cy: 226, w: 380, h: 56, dx: 300, dy: -600, rot: -2, scale: 1.1, radius: 10 },
+  { key: "search", cue: 17, cx: 750, cy: 218, w: 460, h: 60, dx: -200, dy: -600, rot: 2, scale: 1.15, radius: 10 },
+  { key: "stats", cue: 20, cx: 1222, cy: 226, w: 380, h: 56, dx: 300, dy: -600, rot: -2, scale: 1.1, radius: 10 },
   { key: "paper3", cue: 23, cx: 1140, cy: 940, w: 600, h: 230, dx: 200, dy: 700, rot: -3, scale: 0.82, radius: 12 },
-  { key: "brief", cue: 27, cx: 800, cy: 800, w: 620, h: 64, dx: -200, dy: 800, rot: -2, scale: 1.05, radius: 8 },
+  { key: "brief", cue: 27, cx: 966, cy: 775, w: 620, h: 64, dx: -200, dy: 800, rot: -2, scale: 1.05, radius: 8 },
 ]
 
 const DUST = /* @__PURE__ */ Array.from({ length: 34 }, (_, i) => {

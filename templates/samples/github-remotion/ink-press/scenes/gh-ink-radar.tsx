@@ -683,13 +683,15 @@ const R_DUR = 14
 const R_FLY = bez(0.2, 0.9, 0.3, 1)
 const R_TILTS = [-7, 6, -5, 7, -6]
 const RADAR_H = 1500
-const SLOT = (i: number) => ({ x: COLUMN, y: 208 + 242 * i, w: COLUMN_W, h: 226 })
+const SLOT = (i: number) => ({ x: COLUMN, y: 208 + 232 * i, w: COLUMN_W, h: 218 })
 /** The column stands to the left of the counter until all papers are in. */
 const R_CAM: CamKey[] = [
-  { frame: 0, cx: 1094, cy: 390, zoom: 1.34 },
-  { frame: 64, cx: 1094, cy: 1120, zoom: 1.34 },
-  { frame: 82, cx: 1010, cy: 750, zoom: 0.74 },
-  { frame: 155, cx: 1010, cy: 750, zoom: 0.77 },
+  { frame: 0, cx: 1094, cy: 425, zoom: 1.34 },
+  { frame: 12, cx: 1094, cy: 425, zoom: 1.34 },
+  { frame: 67, cx: 1094, cy: 1120, zoom: 1.34 },
+  // The caption strip falls between the last card and the line below it.
+  { frame: 82, cx: 1010, cy: 778, zoom: 0.74 },
+  { frame: 155, cx: 1010, cy: 778, zoom: 0.77 },
 ]
 const MARK = bez(0.3, 0, 0.2, 1)
 const oneLine: CSSProperties = { overflow: "hidden", whiteSpace: "pre", textOverflow: "ellipsis" }

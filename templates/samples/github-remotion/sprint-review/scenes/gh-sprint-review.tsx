@@ -547,10 +547,10 @@ function Bag({ x, in: shown, children }: { x: number; in: number; children: Reac
   )
   return (
     <>
-      {shown > 0 && cloth("M40 90h360l14 40H26ZM130 96q0-130 90-130t90 130h-22q0-106-68-106t-68 106Z", "#B98B4E")}
+      {shown > 0 && cloth("M16 90h408l16 40H0ZM130 96q0-130 90-130t90 130h-22q0-106-68-106t-68 106Z", "#B98B4E")}
       {children}
-      {shown > 0 &&
-        cloth("M26 130h388l-18 272q-2 18-20 18H64q-18 0-20-18ZM130 130v60q0 12 11 12t11-12v-60Z", "#E9B44C")}
+      {shown > 0 && cloth("M0 130h440l-14 272q-2 18-20 18H34q-18 0-20-18Z", "#E9B44C")}
+      {shown > 0 && cloth("M120 130h22c0 120 156 120 156 0h22c0 150-200 150-200 0Z", "#B98B4E")}
     </>
   )
 }
@@ -567,7 +567,8 @@ function Demo({ input, beat }: ShotProps) {
   const behind = smooth((beat - 2.7) / 0.9) - smooth((beat - 5.4) / 0.9)
   const home = smooth((beat - 9.3) / 1.6)
   const book = {
-    x: mix(mix(900, PHONE.x + 51, behind), 835, home),
+    // It stands over the place of the bag before that comes.
+    x: mix(mix(900, PHONE.x + 51, behind), 835, smooth((beat - 8) / 0.9)),
     y: mix(505, 455, lift) - 60 * behind + 20 * home - 190 * Math.sin(home * Math.PI),
     tilt: mix(0, -4, lift) * (1 - behind) + 7 * home,
   }
