@@ -49,6 +49,7 @@ export function recipeFields(sample: { no?: unknown; [field: string]: unknown })
 const ENGLISH_USES: Record<string, string> = {
   S095: "Sorvane in five chapters, from a typed line to the exported film; told in Chinese.",
   S096: "Sorvane for teachers: a handout becomes a lesson on a chalkboard; told in Chinese.",
+  S097: "Code becomes a picture, a note becomes an edit: Sorvane for developers; told in Chinese.",
   S098: "One line becomes a film, and one character changes it: Sorvane for creators, upright; told in Chinese.",
   S099: "A firefly’s fable told like a picture book shows how a story becomes a film; in Chinese.",
   S105: "One word is changed where it is seen, and the work plays on: Sorvane’s editing in 58 seconds; told in Chinese.",

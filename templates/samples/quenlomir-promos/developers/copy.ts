@@ -1,0 +1,61 @@
+// All that the film says. `node build.mjs` writes it into the storyboard.
+import type { Copy } from "../developers-kit/cut.tsx"
+
+export const COPY: Copy = {
+  chapters: [
+    { no: "01", title: "画面就是代码" },
+    { no: "02", title: "指一指就改" },
+    { no: "03", title: "每次都一样" },
+    { no: "04", title: "拿来就改" },
+  ],
+  open: { lines: ["你的 agent 会写代码", "现在，它还会写视频"], brand: "Sorvane 澄幕" },
+  ch1: {
+    sub: "帧号 => 画面",
+    heads: ["一幕就是一段 TSX", "three、p5、Canvas 2D 都内置", "agent 写代码\n电脑画每一帧"],
+    libs: ["three", "p5", "Canvas 2D", "SVG", "KaTeX", "@react-three/fiber"],
+  },
+  ch2: {
+    sub: "批注 → agent → 新画面",
+    heads: ["指一指，说一句", "改好了，还在这一秒"],
+    note: "把太阳升起来",
+    agents: "Claude Code、Codex 等 agent 通过 MCP 连接",
+  },
+  ch3: {
+    sub: "render(1234) === render(1234)",
+    heads: ["同一帧，渲染两次", "一支 64 秒的视频", "存代码，不存视频"],
+    detNote: "画面只认帧号，不看时钟",
+    conclusionSub: "每次播放，都是当场画出来的",
+    files: ["storyboard.json", "scenes/*.tsx"],
+  },
+  ch4: {
+    sub: "list_templates()",
+    heads: ["场景模板，MIT 许可", "拿一个，改成你的"],
+    templates: [
+      "title-statement",
+      "three-points",
+      "compare-two",
+      "process-steps",
+      "semantic-cards",
+      "relation-map",
+      "metrics-cards",
+      "story-illustration",
+      "typography-stage",
+      "formula-board",
+      "mv-lyric-pulse",
+      "lineart-sketch",
+      "pixel-stage",
+      "ink-wash",
+      "kinetic-type",
+      "chart-motion",
+      "timeline-rail",
+      "keynote-reveal",
+      "map-route",
+      "zoom-scale",
+      "ui-morph",
+    ],
+    samples: "整支样片也能复制来改",
+    forkName: "my-intro",
+    forkId: "T15",
+  },
+  outro: { name: "Sorvane 澄幕", tagline: "让 agent 写每一帧" },
+}
