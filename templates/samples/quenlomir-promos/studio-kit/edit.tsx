@@ -17,7 +17,7 @@ import {
   Stage,
   txt,
 } from "./kit.tsx"
-import { dayOf, PlanFilm, type Week } from "./plan.tsx"
+import { dayOf, dayX, PlanFilm, type Week } from "./plan.tsx"
 
 export type EditCut = {
   week: Week
@@ -34,6 +34,8 @@ export type EditCut = {
 const PLAYER = { x: 110, y: 150, w: 1160, h: 652.5 }
 const PANEL = { x: 1310, y: 150, w: 500, h: 820 }
 const PRESS = 12
+/** Until the editor comes, the work has the stage to itself: so far to the right, and then it makes room. */
+const ALONE = 270
 
 /** What the field holds: the old day is selected, then the new one is typed over it. */
 function fieldAt(b: number, before: string, after: string, week: Week) {
@@ -47,9 +49,11 @@ function fieldAt(b: number, before: string, after: string, week: Week) {
     : { head, word: typed, tail, isSelected: false }
 }
 
-function Moment({ C, b, cells }: { C: Kit; b: number; cells: [label: string, value: string, isCode: boolean][] }) {
+type MomentProps = { C: Kit; b: number; x: number; cells: [label: string, value: string, isCode: boolean][] }
+
+function Moment({ C, b, x, cells }: MomentProps) {
   return (
-    <div style={at(PLAYER.x, 836, { ...ONE_LINE, display: "flex", gap: 16 })}>
+    <div style={at(x, 836, { ...ONE_LINE, display: "flex", gap: 16 })}>
       {cells.map(([label, value, isCode], i) => {
         const e = outExpo(hit(b, 3 + i, 0.6))
         const isNew = b >= 3 + i && b < 4 + i
@@ -103,13 +107,21 @@ function Editor({ props, C, b, cut }: EditorProps) {
       style={{
         display: "inline-block",
         width: 3,
-        height: 36,
-        marginBottom: -6,
+        height: 46,
+        marginBottom: -8,
         background: isCaretOn ? C.lime : "transparent",
       }}
     />
   )
   const label: CSSProperties = { color: C.mute, fontSize: 28 }
+  const button: CSSProperties = {
+    position: "absolute",
+    inset: 0,
+    fontSize: 38,
+    fontWeight: 900,
+    lineHeight: "92px",
+    textAlign: "center",
+  }
   return (
     <div
       style={at(PANEL.x, PANEL.y, {
@@ -132,13 +144,13 @@ function Editor({ props, C, b, cut }: EditorProps) {
       <div style={label}>{cut.field}</div>
       <div
         style={{
-          minHeight: 150,
+          minHeight: 190,
           marginTop: 14,
           padding: "20px 22px",
           border: `2px solid ${b >= 7 && b < 11 ? C.ink : C.line}`,
           borderRadius: 12,
           background: C.bg,
-          fontSize: 36,
+          fontSize: 46,
           fontWeight: 700,
           lineHeight: 1.5,
         }}
@@ -178,19 +190,23 @@ function Editor({ props, C, b, cut }: EditorProps) {
             scale: String(press),
           }}
         >
-          <div style={at(0, 0, { width: b >= PRESS ? `${100 * progress}%` : 0, height: 92, background: C.lime })} />
-          <div
-            style={{
-              position: "relative",
-              color: isChanged ? C.bg : C.mute,
-              fontSize: 38,
-              fontWeight: 900,
-              lineHeight: "92px",
-              textAlign: "center",
-            }}
-          >
-            {b >= PRESS ? cut.saving : cut.save}
-          </div>
+          {b < PRESS ? (
+            <div style={{ ...button, color: isChanged ? C.bg : C.mute }}>{cut.save}</div>
+          ) : (
+            <>
+              <div style={{ ...button, color: C.ink }}>{cut.saving}</div>
+              <div
+                style={{
+                  ...button,
+                  background: C.lime,
+                  color: C.bg,
+                  clipPath: `inset(0 ${100 - 100 * progress}% 0 0)`,
+                }}
+              >
+                {cut.saving}
+              </div>
+            </>
+          )}
         </div>
       </div>
     </div>
@@ -198,13 +214,13 @@ function Editor({ props, C, b, cut }: EditorProps) {
 }
 
 /** The pointer goes where something is about to happen. */
-function Pointer({ C, b }: { C: Kit; b: number }) {
+function Pointer({ C, b, word }: { C: Kit; b: number; word: number }) {
   const way = [
-    [1, 1500, 1000],
-    [2, 720, 440],
-    [6.2, 720, 440],
-    [7, 1590, 480],
-    [10.4, 1590, 480],
+    [1, 1700, 1000],
+    [2, word, 450],
+    [5.8, word, 450],
+    [7, 1700, 600],
+    [10.4, 1700, 600],
     [11.6, 1580, 905],
     [20, 1580, 905],
   ]
@@ -247,6 +263,7 @@ export function EditScene({ props, cut }: { props: SceneInput; cut: EditCut }) {
   // The tile of the day that will change.
   const day = Math.max(0, dayOf(before, cut.week))
   const scale = PLAYER.w / 1600
+  const aside = ALONE * (1 - outExpo(hit(b, 5.8, 0.8)))
   const zoom = 1 + 0.015 * hit(b, 12, 3)
   return (
     <Stage props={props} C={C}>
@@ -255,7 +272,7 @@ export function EditScene({ props, cut }: { props: SceneInput; cut: EditCut }) {
           {txt(props, "label")}
         </Corner>
         <div
-          style={at(PLAYER.x, PLAYER.y, {
+          style={at(PLAYER.x + aside, PLAYER.y, {
             boxSizing: "border-box",
             width: PLAYER.w,
             height: PLAYER.h,
@@ -301,6 +318,7 @@ export function EditScene({ props, cut }: { props: SceneInput; cut: EditCut }) {
         <Moment
           C={C}
           b={b}
+          x={PLAYER.x + aside}
           cells={[
             [cut.scene, txt(props, "sceneTitle"), false],
             [cut.line, before, false],
@@ -308,7 +326,7 @@ export function EditScene({ props, cut }: { props: SceneInput; cut: EditCut }) {
           ]}
         />
         <Editor props={props} C={C} b={b} cut={cut} />
-        <Pointer C={C} b={b} />
+        <Pointer C={C} b={b} word={PLAYER.x + ALONE + dayX(before, cut.week) * scale} />
       </div>
     </Stage>
   )

@@ -39,11 +39,10 @@ const V_PRESS = 25
 const PACE_PRESS = 28
 /** The drag along the film: beats, and the seconds under the handle. */
 const DRAG = [
-  [20, 0],
-  [20.6, 4.6],
-  [21.4, 13.4],
-  [22.4, 15.6],
-  [23.4, 6.8],
+  [19.4, 0],
+  [20.2, 13],
+  [23.3, 17],
+  [23.8, 6.8],
   [24, 6.8],
 ]
 
@@ -58,7 +57,7 @@ function secondAt(b: number): number {
   const before = 1 + Math.max(0, b - 2) * BEAT
   if (b < from) return before
   if (b >= to) {
-    const rest = Math.min(b, PACE_PRESS) - to + 1.6 * Math.max(0, b - PACE_PRESS)
+    const rest = Math.min(b, PACE_PRESS) - to + 1.5 * Math.max(0, b - PACE_PRESS)
     return DRAG[DRAG.length - 1][1] + rest * BEAT
   }
   const next = DRAG.findIndex(([beat]) => b < beat)
@@ -141,7 +140,7 @@ export function LiveScene({ props, cut }: { props: SceneInput; cut: LiveCut }) {
   const prev = swap < 1 ? cut.palettes[PRESETS[presses - 1]] : null
   const t = secondAt(b)
   const rate = 1 + 0.9 * outExpo(hit(b, PACE_PRESS, 0.6))
-  const isDragged = b >= 20 && b < 24
+  const isDragged = b >= DRAG[0][0] && b < 24
   const film = { w: 1600, h: 900, t, rate, pal, prev, swap, font: props.fonts.text, title: txt(props, "filmTitle") }
   const canvas = useCanvas(props.frame, ctx => filmFrame(ctx, film))
   const voice = 1 - outExpo(hit(b, V_PRESS, 0.4))

@@ -10,6 +10,13 @@ export function dayOf(text: string, { marker, days }: Week): number {
   return days.findIndex(({ full }) => (marker ? text.includes(marker + full) : words.includes(full)))
 }
 
+/** About where the middle of the weekday stands in the picture: letters are a little over half as wide as they are high. */
+export function dayX(text: string, week: Week): number {
+  const full = week.days[dayOf(text, week)]?.full ?? ""
+  const start = full ? text.indexOf(week.marker + full) + week.marker.length : 0
+  return 150 + (start + full.length / 2) * week.size * (week.marker ? 1 : 0.56)
+}
+
 type SentenceProps = { text: string; day: number; week: Week; accent: string; glow?: number }
 
 /** The weekday is in the accent colour, and underlined where `glow` is given. */

@@ -572,11 +572,32 @@ const MARK_BARS = [
 const MARK_STROKE = 13
 const PLAY = { d: "M64.5 62.13L84.98 73.5L64.5 84.88Z", x: 71.67, y: 73.5, rounding: 2.73 }
 
-/** Before the mark is written, a caret waits on the beat where it will begin. */
-function Waiting({ c }: { c: Ctx }) {
-  if (c.T < bt(24) || c.T >= bt(25, 2)) return null
-  const isOn = modulo(c.T, BEAT) < 0.6 * BEAT
-  return <Box x={367.5} y={475} width={14} height={65} r={7} fill={c.lime} opacity={isOn ? 1 : 0} />
+/** Where the film stands at the end, larger than in any chapter. */
+const ENCORE = { x: 300, y: 285, w: 480 }
+
+/** The film plays once more, whole. Then it closes upon the dot from which the mark is written. */
+function Encore({ c, children }: { c: Ctx; children: ReactNode }) {
+  const { T } = c
+  if (T < bt(24) || T >= bt(25, 2)) return null
+  const come = oExpo(win(T, bt(24), 0.34))
+  const close = ioCubic(win(T, bt(25, 1), BEAT))
+  const dot = 5 * MARK_STROKE
+  const frame = {
+    x: lerp(ENCORE.x, 287.5 + 5 * MARK_BARS[0][0], close),
+    y: lerp(ENCORE.y, 375 + 5 * MARK_BARS[0][1], close),
+    width: lerp(ENCORE.w, dot, close),
+    height: lerp((ENCORE.w * 16) / 9, dot, close),
+    r: lerp(38, dot / 2, close),
+  }
+  return (
+    <g opacity={come} transform={`translate(${120 * (1 - come)} 0)`}>
+      <clipPath id="cf-encore">
+        <Box {...frame} />
+      </clipPath>
+      <g clipPath="url(#cf-encore)">{children}</g>
+      <Box {...frame} fill={c.paper} opacity={close ** 3} />
+    </g>
+  )
 }
 
 /** The mark is written on the beat, and its play key pops in on the next bar. */
@@ -1815,7 +1836,9 @@ function Outro({ c, p }: PartProps) {
     <g opacity={1 - win(T, bt(28) - 0.45, 0.4)}>
       <Backdrop c={c} mode="dark" salt="outro" />
       <Figures c={c} p={p} />
-      <Waiting c={c} />
+      <Encore c={c}>
+        <Film c={c} id="cf-f6" {...ENCORE} t={2 + T - bt(24)} pal={palOf("original")} shadow={false} {...filmOf(p)} />
+      </Encore>
       {T >= bt(25, 2) - 0.05 && (
         <>
           <Mark c={c} />

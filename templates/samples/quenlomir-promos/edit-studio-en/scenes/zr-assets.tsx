@@ -353,7 +353,7 @@ const CUT: AssetsCut = {
         { k: "License", v: "Original, free to use" },
         { k: "Credit", v: "Ready if you like" },
       ],
-      extra: "“静水 Still Water” · Sorvane",
+      extra: "“Still Water” · Sorvane",
     },
     {
       at: 9,

@@ -548,12 +548,12 @@ function LibraryScene({ props, cut }: { props: SceneInput; cut: LibraryCut }) {
 const CUT: LibraryCut = {
   cards: [
     { no: "S100", title: "Write It. Watch It, Live.", tag: "Introduction · landscape" },
-    { no: "S101", title: "A Handout Becomes a Lesson", tag: "Introduction · landscape" },
-    { no: "S102", title: "An Agent Writes the Frames", tag: "Introduction · landscape" },
+    { no: "S101", title: "From Handout to Lesson", tag: "Introduction · landscape" },
+    { no: "S102", title: "An Agent at Work", tag: "Introduction · landscape" },
     { no: "S103", title: "Say It in a Line", tag: "Introduction · portrait" },
     { no: "S104", title: "The Second Moon", tag: "Introduction · landscape" },
     { no: "S127", title: "How Maps Find the Way", tag: "Explainer · landscape" },
-    { no: "S106", title: "Change One Word, Play On", tag: "Introduction · landscape" },
+    { no: "S106", title: "Change One Word", tag: "Introduction · landscape" },
   ],
   titles: ["Night city", "A lesson", "Agent", "One line", "A light", "Shortest way", "One word"],
   live: "PLAYS LIVE",

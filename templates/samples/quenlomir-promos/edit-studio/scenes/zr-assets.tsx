@@ -353,7 +353,7 @@ const CUT: AssetsCut = {
         { k: "许可", v: "自制，可放心用" },
         { k: "署名", v: "想写就有" },
       ],
-      extra: "“静水 Still Water” · Sorvane",
+      extra: "《静水》· Sorvane",
     },
     {
       at: 9,
