@@ -55,6 +55,7 @@ export type Ending = {
   name: (copy: Copy, left: number, middle: number, sans: string, pal: Pal) => ReactNode
   tagline: CSSProperties & { shift: number; half: (text: string) => number }
   credit: (copy: Copy) => string
+  creditSize: number
 }
 
 /** A size at which a text of about `ems` of that size keeps within its room. */

@@ -201,7 +201,14 @@ function Closing({ t, pal, copy, sans, leaving }: ClosingProps) {
           </text>
         </g>
       )}
-      <text x={W / 2} y={1010} textAnchor="middle" fontSize={22} fill={pal.paper} opacity={0.55 * creditIn}>
+      <text
+        x={W / 2}
+        y={1010}
+        textAnchor="middle"
+        fontSize={ending.creditSize}
+        fill={pal.paper}
+        opacity={0.55 * creditIn}
+      >
         {ending.credit(copy)}
       </text>
     </svg>

@@ -6,7 +6,6 @@ import {
   BANK_EDGE,
   CLOUDS,
   cloudAt,
-  cloudPath,
   FAR,
   grass,
   K,
@@ -54,7 +53,7 @@ export function InkWorld({ S, pal, id }: WorldProps) {
         ))}
         <g transform={layerTransform(moon)}>
           <circle cx={MOON.x} cy={MOON.y} r={430} fill={url("shine")} opacity={0.45 + 0.55 * light} />
-          <g opacity={1 - 0.94 * sm(0.45, 1, S.cover)}>
+          <g opacity={1 - sm(0.45, 1, S.cover)}>
             <circle cx={MOON.x} cy={MOON.y} r={MOON_R} fill={url("moon")} />
             <path d={MARIA} fill={mix(paper, mist, 0.5)} opacity={0.32} />
           </g>
@@ -62,10 +61,8 @@ export function InkWorld({ S, pal, id }: WorldProps) {
         <g transform={layerTransform(cloud)}>
           {CLOUDS.map(one => {
             const [x, y] = cloudAt(one, S.cover, S.T)
-            const outline = cloudPath(one.w, one.h, one.bumps, one.salt)
             return (
               <g key={one.salt} transform={`translate(${f1(x)} ${f1(y)})`}>
-                <path d={outline} fill={url("cloud")} opacity={0.34} />
                 {puffs(one.w, one.h, one.salt).map(({ cx, cy, rx, ry, lit }, j) => (
                   <ellipse key={j} {...{ cx, cy, rx, ry }} fill={url(lit ? "lit" : "puff")} />
                 ))}
@@ -148,11 +145,6 @@ function Washes({ pal, id }: { pal: Pal; id: string }) {
         ],
         fixed(682, 990),
       )}
-      {fade("cloud", [
-        [0, tone(0.86), 0.95],
-        [0.5, tone(0.5), 0.85],
-        [1, tone(0.3), 0.2],
-      ])}
       {fade("haze", [
         [0, mist, 0],
         [0.5, mix(mist, paper, 0.3), 0.34],
@@ -168,9 +160,13 @@ function Washes({ pal, id }: { pal: Pal; id: string }) {
           <stop
             offset={0}
             stopColor={name === "lit" ? mix(mist, paper, 0.35) : tone(0.52)}
-            stopOpacity={name === "lit" ? 0.5 : 0.8}
+            stopOpacity={name === "lit" ? 0.5 : 1}
           />
-          <stop offset={0.55} stopColor={name === "lit" ? mist : tone(0.5)} stopOpacity={name === "lit" ? 0.22 : 0.5} />
+          <stop
+            offset={0.55}
+            stopColor={name === "lit" ? mist : tone(0.5)}
+            stopOpacity={name === "lit" ? 0.22 : 0.86}
+          />
           <stop offset={1} stopColor={tone(0.5)} stopOpacity={0} />
         </radialGradient>
       ))}

@@ -24,12 +24,14 @@ export const MOON_R = 118
 export const stars = () =>
   cached("stars", () => {
     const r = seeded("stars")
-    return Array.from({ length: 110 }, () => ({
+    const all = Array.from({ length: 110 }, () => ({
       x: r() * W,
       y: 14 + r() ** 1.3 * 520,
       r: 0.8 + 1.5 * r(),
       ph: r() * 10,
     }))
+    // The chapter's title stands there, and a star in pixels is as large as an i's dot.
+    return all.filter(({ x, y }) => x < 90 || x > 780 || y < 50 || y > 140)
   })
 
 type Cloud = { w: number; h: number; bumps: number; salt: number; open: Point; shut: Point }

@@ -140,8 +140,8 @@ function heroOf(page: number, T: number): Hero {
 
 const SHOTS: Record<number, readonly Shot[]> = {
   1: [
-    [1.6, 590, 500, 3.1],
-    [8.4, 960, 540, 1],
+    [1.8, 590, 500, 3.1],
+    [11.6, 960, 540, 1],
   ],
   2: [
     [14, 960, 540, 1],

@@ -13,8 +13,8 @@ declare const CUT: Cut
 
 /** On the beats of the waltz, three in two seconds. */
 export const STY = {
-  line0: 32,
-  line1: 33.4,
+  line0: 31.333,
+  line1: 32.7,
   px0: 34.667,
   px1: 36.2,
   turn0: 38,

@@ -82,7 +82,7 @@ const CUT: Cut = {
     ch4: { x: 1150, y: 744, from: 55, sizes: [38, 24] },
   },
   ending: {
-    player: { x: 250, y: 146, w: 900 },
+    player: { x: 250, y: 164, w: 870 },
     caption: { top: 690, fontSize: 46, letterSpacing: "0.06em" },
     aside: lines => lines,
     x: PARAGRAPH.x,
@@ -121,6 +121,7 @@ const CUT: Cut = {
     ),
     tagline: { fontFamily: KAI, fontSize: 56, letterSpacing: 24, shift: 12, half: () => 180 },
     credit: ({ notes }) => (notes.ch4?.[1] ?? "").replace(/^正在播放：/, "音乐 "),
+    creditSize: 22,
   },
 }
 
@@ -306,6 +307,7 @@ type Ending = {
   name: (copy: Copy, left: number, middle: number, sans: string, pal: Pal) => ReactNode
   tagline: CSSProperties & { shift: number; half: (text: string) => number }
   credit: (copy: Copy) => string
+  creditSize: number
 }
 
 /** A size at which a text of about `ems` of that size keeps within its room. */
@@ -346,12 +348,14 @@ const MOON_R = 118
 const stars = () =>
   cached("stars", () => {
     const r = seeded("stars")
-    return Array.from({ length: 110 }, () => ({
+    const all = Array.from({ length: 110 }, () => ({
       x: r() * W,
       y: 14 + r() ** 1.3 * 520,
       r: 0.8 + 1.5 * r(),
       ph: r() * 10,
     }))
+    // The chapter's title stands there, and a star in pixels is as large as an i's dot.
+    return all.filter(({ x, y }) => x < 90 || x > 780 || y < 50 || y > 140)
   })
 
 type Cloud = { w: number; h: number; bumps: number; salt: number; open: Point; shut: Point }
@@ -821,8 +825,8 @@ function heroOf(page: number, T: number): Hero {
 
 const SHOTS: Record<number, readonly Shot[]> = {
   1: [
-    [1.6, 590, 500, 3.1],
-    [8.4, 960, 540, 1],
+    [1.8, 590, 500, 3.1],
+    [11.6, 960, 540, 1],
   ],
   2: [
     [14, 960, 540, 1],
@@ -1020,7 +1024,7 @@ function InkWorld({ S, pal, id }: WorldProps) {
         ))}
         <g transform={layerTransform(moon)}>
           <circle cx={MOON.x} cy={MOON.y} r={430} fill={url("shine")} opacity={0.45 + 0.55 * light} />
-          <g opacity={1 - 0.94 * sm(0.45, 1, S.cover)}>
+          <g opacity={1 - sm(0.45, 1, S.cover)}>
             <circle cx={MOON.x} cy={MOON.y} r={MOON_R} fill={url("moon")} />
             <path d={MARIA} fill={mix(paper, mist, 0.5)} opacity={0.32} />
           </g>
@@ -1028,10 +1032,8 @@ function InkWorld({ S, pal, id }: WorldProps) {
         <g transform={layerTransform(cloud)}>
           {CLOUDS.map(one => {
             const [x, y] = cloudAt(one, S.cover, S.T)
-            const outline = cloudPath(one.w, one.h, one.bumps, one.salt)
             return (
               <g key={one.salt} transform={`translate(${f1(x)} ${f1(y)})`}>
-                <path d={outline} fill={url("cloud")} opacity={0.34} />
                 {puffs(one.w, one.h, one.salt).map(({ cx, cy, rx, ry, lit }, j) => (
                   <ellipse key={j} {...{ cx, cy, rx, ry }} fill={url(lit ? "lit" : "puff")} />
                 ))}
@@ -1114,11 +1116,6 @@ function Washes({ pal, id }: { pal: Pal; id: string }) {
         ],
         fixed(682, 990),
       )}
-      {fade("cloud", [
-        [0, tone(0.86), 0.95],
-        [0.5, tone(0.5), 0.85],
-        [1, tone(0.3), 0.2],
-      ])}
       {fade("haze", [
         [0, mist, 0],
         [0.5, mix(mist, paper, 0.3), 0.34],
@@ -1134,9 +1131,13 @@ function Washes({ pal, id }: { pal: Pal; id: string }) {
           <stop
             offset={0}
             stopColor={name === "lit" ? mix(mist, paper, 0.35) : tone(0.52)}
-            stopOpacity={name === "lit" ? 0.5 : 0.8}
+            stopOpacity={name === "lit" ? 0.5 : 1}
           />
-          <stop offset={0.55} stopColor={name === "lit" ? mist : tone(0.5)} stopOpacity={name === "lit" ? 0.22 : 0.5} />
+          <stop
+            offset={0.55}
+            stopColor={name === "lit" ? mist : tone(0.5)}
+            stopOpacity={name === "lit" ? 0.22 : 0.86}
+          />
           <stop offset={1} stopColor={tone(0.5)} stopOpacity={0} />
         </radialGradient>
       ))}
@@ -2176,8 +2177,8 @@ function Page({ page, T, style, pal, copy, frame, mini, id, draw = 1, mark, text
 // kit ../stories-kit/style-cycle.tsx
 /** On the beats of the waltz, three in two seconds. */
 const STY = {
-  line0: 32,
-  line1: 33.4,
+  line0: 31.333,
+  line1: 32.7,
   px0: 34.667,
   px1: 36.2,
   turn0: 38,
@@ -2662,7 +2663,14 @@ function Closing({ t, pal, copy, sans, leaving }: ClosingProps) {
           </text>
         </g>
       )}
-      <text x={W / 2} y={1010} textAnchor="middle" fontSize={22} fill={pal.paper} opacity={0.55 * creditIn}>
+      <text
+        x={W / 2}
+        y={1010}
+        textAnchor="middle"
+        fontSize={ending.creditSize}
+        fill={pal.paper}
+        opacity={0.55 * creditIn}
+      >
         {ending.credit(copy)}
       </text>
     </svg>
