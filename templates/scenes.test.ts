@@ -181,6 +181,14 @@ test("what is shown follows the narration and the props", () => {
     ["ui-morph", { from: "How the tides of the Mersey work" }, {}, />How the tides of the Mersey…</g, 1],
     ["map-route", { stops: ["Liverpool", "Αθήνα", "Санкт-Петербург"] }, {}, />(Liverpool|Αθήνα|Санкт-Петербург)</g, 3],
     ["ink-poem-painting", { poem: "The tide rises, the tide falls" }, {}, />(The|tide|rises,|the|falls)</g, 6],
+    // The words of a line fly side by side.
+    [
+      "ink-poem-painting",
+      { poem: "The tide rises" },
+      { at: 7 },
+      /translate\(\S+ (\S+)\) scale\((0\S+)\)(.*?translate\(\S+ \1\) scale\(\2\)){2}/g,
+      1,
+    ],
     ["zoom-scale", {}, { starts: [3], at: 3.2 }, /font-weight="900">01 /g, 1],
     ["zoom-scale", {}, { starts: [3], at: 3.3 }, /font-weight="900">02 /g, 1],
     ["zoom-scale", { levels: ["城市", " ", "门"] }, {}, />0[123] \/ (城市|段落|门)</g, 3],

@@ -236,7 +236,6 @@ function Writing({ k, c, t, painting, lines, times, title, author }: WritingProp
   const inscribed = inscribedPlaces(lines)
   const first = times.chars[0][0]
   const isInscribed = painting >= 1.3
-  let order = 0
   return (
     <g fontFamily={FONT} fontWeight={700} textAnchor="middle">
       {t >= times.introStart && painting < 0.5 && (
@@ -244,10 +243,13 @@ function Writing({ k, c, t, painting, lines, times, title, author }: WritingProp
           <Heading c={c} t={t - times.introStart} wait={first - times.introStart} {...{ lines, title, author }} />
         </g>
       )}
-      {lines.flatMap((line, l) =>
-        line.map((character, i) => {
+      {lines.flatMap((line, l) => {
+        const before = lines.slice(0, l).flat().length
+        return line.map((character, i) => {
           const since = t - times.chars[l][i]
-          const move = isInscribed ? 1 : easeInOut(seg(painting, 0.02 * order++, 0.85))
+          // Characters leave one after another; words of a line leave together, or they would run into each other.
+          const order = isAcross(lines) ? before : before + i
+          const move = isInscribed ? 1 : easeInOut(seg(painting, 0.02 * order, 0.85))
           if (since < 0) return null
           const [from, to] = [places[l][i], inscribed[l][i]]
           const fall = 1 - ease(since / 0.34)
@@ -262,8 +264,8 @@ function Writing({ k, c, t, painting, lines, times, title, author }: WritingProp
               <PoemCharacter k={k} character={character} size={written} color={c.ink} />
             </g>
           )
-        }),
-      )}
+        })
+      })}
       {painting < 0.4 &&
         lines.flatMap((line, l) =>
           line.map((_, i) => {
@@ -426,10 +428,12 @@ function InkDots({ t, kind, lines, color }: { t: number; kind: Kind; lines: stri
         const start = from[(i * 5) % from.length]
         const [x, y] = landings[i % landings.length]
         const scatter = i < landings.length ? 0 : 260
-        const dx = x + (random() - 0.5) * scatter - start.x
-        const dy = y + (random() - 0.5) * scatter - (start.y - 0.36 * start.size)
+        const end = [x + (random() - 0.5) * scatter, y + (random() - 0.5) * scatter]
+        const [dx, dy] = [end[0] - start.x, end[1] - (start.y - 0.36 * start.size)]
         const radius = (i < landings.length ? 9 : 2.5) + 7 * random() ** 2
         const q = outExpo(seg(t, 0.1 * random(), 0.8))
+        // Dots that rest on the moon would give it eyes.
+        if (kind === "moon" && Math.hypot(end[0] - MOON.x, end[1] - MOON.y) < MOON.r + radius) return null
         return (
           <ellipse
             key={i}

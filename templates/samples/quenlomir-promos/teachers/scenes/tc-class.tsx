@@ -14,7 +14,7 @@ export const meta = {
 /** 划掉的是第二行的第 4 到第 7 个字。 */
 const HOOK = {
   size: 112,
-  lines: ["讲义写好了", "课还要从头重录？"] as [string, string],
+  lines: ["讲义写好了", "接下来从头录课？"] as [string, string],
   strike: [836, 610, 1310, 602] as [number, number, number, number],
   caret: [1072, 660] as const,
   insert: { text: "拖进来就行", y: 528 },
