@@ -471,6 +471,30 @@ function duvet(angle: number): string {
   return `M${[...xs.map(x => point(x, top(x))), ...xs.toReversed().map(x => point(x, 572))].join("L")}Z`
 }
 
+/** She sleeps on the far side, so her face is seen above his. Her long hair falls over her pillow. */
+function Partner() {
+  return (
+    <g transform="translate(0 18)">
+      <rect x={426} y={484} width={190} height={60} rx={26} fill="#8f9aba" />
+      <path d="M512 474Q536 462 560 466L570 530H506Z" fill="#c4a58e" />
+      <path d="M548 460Q584 450 650 474V540H544Q534 490 548 460Z" fill="#b7c7e0" />
+      <g transform="translate(500 458) rotate(-90) scale(.96)">
+        <circle r={36} fill="#dcbfa8" />
+        <path
+          d="M0 -36C20 -37 31 -26 32 -10C32 -4 41 6 39 10C38 13 34 12 33 15C37 18 37 20 34 22L31 25L34 28C35 31 33 32 32 34C32 41 24 43 17 41C6 39 -4 36 -8 30Z"
+          fill="#dcbfa8"
+        />
+        <path d="M27 25L35 22L35 28Z" fill="#a5524f" />
+        <path
+          d="M28 -24C14 -46 -34 -44 -42 -12C-50 18 -52 44 -40 62C-24 58 -12 40 -6 22C-2 4 2 -10 8 -17C16 -20 22 -20 28 -24Z"
+          fill="#4a3839"
+        />
+        <path d="M14 1Q21 7 29 1M15 -11Q22 -15 29 -11" stroke="#4a3836" strokeWidth={2.5} fill="none" />
+      </g>
+    </g>
+  )
+}
+
 /** He lies on his back. His face is drawn upright, looking right, and laid down. */
 function Sleeper() {
   return (
@@ -564,6 +588,10 @@ function BedSide(times: Times) {
       </defs>
       <ellipse cx={960} cy={700} rx={560} ry={22} fill="url(#under)" />
       <rect x={430} y={650} width={1060} height={34} rx={17} fill="#2b3040" stroke="rgba(232,240,255,.12)" />
+      <g transform={`rotate(${angle} ${HINGE.x} ${HINGE.y})`}>
+        <Partner />
+      </g>
+      <path d={duvet(angle)} transform="translate(-30 -18)" fill="#8b95b4" />
       <rect x={HINGE.x - 4} y={570} width={1490 - HINGE.x} height={72} rx={18} fill="url(#mattress)" />
       <path d={`M${HINGE.x + 8} 570H1476`} stroke={C.gold} strokeWidth={3} />
       <g transform={`rotate(${angle} ${HINGE.x} ${HINGE.y})`}>

@@ -41,7 +41,7 @@ const worn = () => glasses({ x: 27, y: 13, size: 0.98, yaw: 27, pitch: 0 })
 
 export const WEARER: Person = {
   skin: "#f8d2b2",
-  tan: "#d99878",
+  tan: "#e8b394",
   lips: "#c4534c",
   blush: 0.4,
   brows: HAIR,

@@ -28,7 +28,7 @@ export function subway(): string {
     far: { through: limb("96 70, 150 260, 150 620"), hand: "hidden" },
   })
   const pane = (x: number, w: number) =>
-    fill(box(x, 470, w, 560), ["#12263a", "#1c3c54", "#16303f"]) +
+    fill(box(x + 6, 476, w - 12, 548), ["#12263a", "#1c3c54", "#16303f"]) +
     times(5, i =>
       soft(5, fill(box(x + 10, 560 + i * 88, w - 20, i % 2 ? 5 : 10), i % 2 ? "#7fd8ff" : "#ffd28a", 0.5)),
     ) +

@@ -68,7 +68,7 @@ export const english = () => {
     ),
     child.far,
     child.body,
-    headOf(GIRL, { x: 770, y: 570, size: 1.6, turn: -3 }, { eyes: "open", mouth: "open" }),
+    headOf(GIRL, { x: 770, y: 570, size: 1.6, turn: -3 }, { eyes: "open", mouth: "laugh", brows: 6, gap: true }),
     apple(980, 752, 0.95),
     child.near,
     gouache(books(1480, 846, ["#8db4d6", "#ef8a6d", "#f2c27b", "#8fb87a"])),

@@ -52,7 +52,7 @@ function shirt([colour, shadow, light]: Cloth): string {
 
 export const girl = (cloth: Cloth): Person => ({
   skin: "#f9d3b0",
-  tan: "#e3a780",
+  tan: "#efbf9c",
   lips: "#c2574c",
   blush: 0.6,
   brows: HAIR,

@@ -91,8 +91,8 @@ export function night(): string {
     form(blob(duvet), ["#e6ecfc", "#b4c2ea"], soft(7, ...folds)),
     tint("#6678b8"),
     glow(392, 556, 150, "#dfe8ff", 0.9) + fill(oval(392, 556, 32), "#f4f7ff"),
-    glow(1420, 590, 330, "#c9d8ff", 0.4),
-    glow(1385, 590, 130, "#ffd9c0", 0.5),
+    glow(1440, 590, 330, "#c9d8ff", 0.3),
+    glow(1400, 590, 150, "#ffd9c0", 0.18),
     soft(40, fill("M180 200L470 200L1300 1000L700 1000Z", "#b8ccff", 0.12)),
   )
 }
