@@ -107,12 +107,12 @@ title(THREE)
 band(THREE + 1, FOUR, "full")
 // The two pictures are one; the long bar; what is to be kept.
 for (const [beat, notes] of [
-  [67, "D5+A5+D6"],
-  [71, "D5+F5+Bb5"],
-  [75, "C5+F5+A5"],
+  [66.5, "D5+A5+D6"],
+  [70, "D5+F5+Bb5"],
+  [74, "C5+F5+A5"],
 ] as const)
   bells.note(beat, notes, 2, { velocity: 100 })
-hats.hit(71, "crash", 100)
+hats.hit(70, "crash", 100)
 
 title(FOUR)
 band(FOUR + 1, OUTRO, "full")

@@ -19,9 +19,9 @@ const CODE1 = [
   "    ))}</svg>)",
 ]
 const CODE1_ADD = [
-  "+ const z = 1 - (2 * i + 1) / 2000",
-  "+ const r = 200 * Math.sqrt(1 - z * z)",
-  "+ dots.rotation.y = frame * 0.0183",
+  "+ const ball = new THREE.SphereGeometry(200, 50, 39)",
+  "+ export const Ball = ({ frame }: SceneInput) =>",
+  "+   <points geometry={ball} rotation-y={0.0183 * frame} />",
 ]
 
 /** 64 is deleted, then 2000 is typed. */
@@ -196,6 +196,7 @@ function Climax({ g, H, pal, font, text, shade }: PartArgs & { text: string; sha
           ...place(124, 880),
           ...mono(26),
           color: css(pal.muted),
+          textShadow: shadow,
           opacity: span(g, T1.galaxy, T1.end - 0.1, 0.4, 0.3),
         }}
       >

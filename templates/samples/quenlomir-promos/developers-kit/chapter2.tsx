@@ -196,7 +196,7 @@ export function Chapter2({ g, W, pal, font, props }: PartArgs) {
   const agents = textOr(props.agents, COPY.ch2.agents)
   const filmIn = outExpo((g - T2.panes) / 0.6)
   const agentIn = outExpo((g - T2.panes - 0.2) / 0.6)
-  const day = inOut(win(g, T2.change, 1.3))
+  const day = inOut(win(g, T2.change, 0.7))
   const head = { g, x: 100, y: 130, size: 92, pal, font }
   const glow = span(g, T2.change, T2.end, 0.2, 0.5) * (0.7 + 0.3 * kick(g))
   return (

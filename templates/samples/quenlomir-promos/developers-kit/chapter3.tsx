@@ -9,7 +9,8 @@ import { N2 } from "./particles.tsx"
 declare const CUT: Cut
 declare const COPY: Copy
 
-const T3 = { pair: 38.1, merge: 39, equal: 40.2, size: 42.3, slam: 42.6, lens: 43.2, end2: 45, end: 48 }
+/** The last line, which is whole 2.25 seconds after `end2`, has to stand long enough to be read. */
+const T3 = { pair: 38.1, merge: 38.7, equal: 39.9, size: 41.7, slam: 42, lens: 42.6, end2: 44.4, end: 48 }
 
 const FRAME = 1234
 const PANEL = { w: 620, h: 400, y: 545 }

@@ -4,7 +4,8 @@ import { type RGB, win } from "./clock.tsx"
 import type { PartArgs } from "./cut.tsx"
 import { field1, N2, N3, type Particle, particle1, T1 } from "./particles.tsx"
 
-const DISTANCE = 1100
+/** Far enough for the sphere in the preview, beside the middle of the frame, to look round. */
+const DISTANCE = 1800
 /** How many times wider the light is than its dot. */
 const HALO = 3
 
@@ -58,7 +59,7 @@ function makeStage(canvas: HTMLCanvasElement, W: number, H: number) {
   const halo = pointMaterial(HALO, "0.14 * uHalo * pow(max(0.0, 1.0 - away), 2.0)", THREE.AdditiveBlending)
   const points = [halo, core].map(material => new THREE.Points(geometry, material))
   for (const one of points) one.frustumCulled = false
-  const camera = new THREE.PerspectiveCamera((2 * Math.atan(H / 2 / DISTANCE) * 180) / Math.PI, W / H, 10, 4000)
+  const camera = new THREE.PerspectiveCamera((2 * Math.atan(H / 2 / DISTANCE) * 180) / Math.PI, W / H, 10, 2 * DISTANCE)
   camera.position.z = DISTANCE
   return { renderer, scene: new THREE.Scene().add(...points), camera, geometry, core, halo }
 }

@@ -1170,7 +1170,8 @@ function intoGalaxy(i: number, { g, field }: Ctx1, out: Particle) {
 // kit ../developers-kit/stage.tsx
 import * as THREE from "three"
 
-const DISTANCE = 1100
+/** Far enough for the sphere in the preview, beside the middle of the frame, to look round. */
+const DISTANCE = 1800
 /** How many times wider the light is than its dot. */
 const HALO = 3
 
@@ -1224,7 +1225,7 @@ function makeStage(canvas: HTMLCanvasElement, W: number, H: number) {
   const halo = pointMaterial(HALO, "0.14 * uHalo * pow(max(0.0, 1.0 - away), 2.0)", THREE.AdditiveBlending)
   const points = [halo, core].map(material => new THREE.Points(geometry, material))
   for (const one of points) one.frustumCulled = false
-  const camera = new THREE.PerspectiveCamera((2 * Math.atan(H / 2 / DISTANCE) * 180) / Math.PI, W / H, 10, 4000)
+  const camera = new THREE.PerspectiveCamera((2 * Math.atan(H / 2 / DISTANCE) * 180) / Math.PI, W / H, 10, 2 * DISTANCE)
   camera.position.z = DISTANCE
   return { renderer, scene: new THREE.Scene().add(...points), camera, geometry, core, halo }
 }
@@ -1280,9 +1281,9 @@ const CODE1 = [
   "    ))}</svg>)",
 ]
 const CODE1_ADD = [
-  "+ const z = 1 - (2 * i + 1) / 2000",
-  "+ const r = 200 * Math.sqrt(1 - z * z)",
-  "+ dots.rotation.y = frame * 0.0183",
+  "+ const ball = new THREE.SphereGeometry(200, 50, 39)",
+  "+ export const Ball = ({ frame }: SceneInput) =>",
+  "+   <points geometry={ball} rotation-y={0.0183 * frame} />",
 ]
 
 /** 64 is deleted, then 2000 is typed. */
@@ -1457,6 +1458,7 @@ function Climax({ g, H, pal, font, text, shade }: PartArgs & { text: string; sha
           ...place(124, 880),
           ...mono(26),
           color: css(pal.muted),
+          textShadow: shadow,
           opacity: span(g, T1.galaxy, T1.end - 0.1, 0.4, 0.3),
         }}
       >
@@ -1641,7 +1643,7 @@ function Chapter2({ g, W, pal, font, props }: PartArgs) {
   const agents = textOr(props.agents, COPY.ch2.agents)
   const filmIn = outExpo((g - T2.panes) / 0.6)
   const agentIn = outExpo((g - T2.panes - 0.2) / 0.6)
-  const day = inOut(win(g, T2.change, 1.3))
+  const day = inOut(win(g, T2.change, 0.7))
   const head = { g, x: 100, y: 130, size: 92, pal, font }
   const glow = span(g, T2.change, T2.end, 0.2, 0.5) * (0.7 + 0.3 * kick(g))
   return (
@@ -1676,7 +1678,8 @@ function Chapter2({ g, W, pal, font, props }: PartArgs) {
 // end of kit
 
 // kit ../developers-kit/chapter3.tsx
-const T3 = { pair: 38.1, merge: 39, equal: 40.2, size: 42.3, slam: 42.6, lens: 43.2, end2: 45, end: 48 }
+/** The last line, which is whole 2.25 seconds after `end2`, has to stand long enough to be read. */
+const T3 = { pair: 38.1, merge: 38.7, equal: 39.9, size: 41.7, slam: 42, lens: 42.6, end2: 44.4, end: 48 }
 
 const FRAME = 1234
 const PANEL = { w: 620, h: 400, y: 545 }
