@@ -24,6 +24,8 @@ export interface Person {
   trousers?: Cloth
   /** The width of the upper arm, which also sizes neck and hands. */
   arm: number
+  /** Of the sleeves; null for rolled-up ones. */
+  cuff?: string | null
 }
 
 export interface Face {
@@ -51,6 +53,11 @@ const EYES = {
     fill(oval(3, 5, 5.5), "#24161a") +
     fill(oval(6, 1, 2.8), "#fff") +
     ink("-18 4 1.5, -9 -8 4, 8 -9 4, 17 2 1.5", LINE),
+  steady: () =>
+    fill(oval(1, 5, 15, 11), "#f6ead8") +
+    fill(oval(4, 6, 9), "#2a1712") +
+    fill(oval(7, 2, 2.8), "#fff") +
+    ink("-18 6 2, -8 -5 6, 8 -5 6, 17 4 2", LINE),
   closed: () => ink("-19 8 1.5, -8 16 4.5, 8 16 4.5, 19 7 1.5", LINE),
   laughing: () => ink("-17 13 1.5, -7 2 5, 7 2 5, 17 13 1.5", LINE),
 }
@@ -124,7 +131,7 @@ function arm(who: Person, { through, hand = "open", bend = 0, handSize = 1 }: Ar
   const [, [elbowX, elbowY], [x, y]] = through
   const turn = (Math.atan2(y - elbowY, x - elbowX) * 180) / Math.PI
   const held = place({ x: 14, turn: bend, size: (handSize * who.arm) / 78 }, HANDS[hand](who))
-  const cuff = ink(`10 0 ${who.arm * 0.58}, 0 0 ${who.arm * 0.62}`, "#fff3de")
+  const cuff = who.cuff === null ? "" : ink(`10 0 ${who.arm * 0.58}, 0 0 ${who.arm * 0.62}`, who.cuff ?? "#fff3de")
   return place({ x, y, turn }, held, cuff) + clothed(through, who.arm, who.sleeves)
 }
 
