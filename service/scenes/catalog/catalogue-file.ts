@@ -91,6 +91,7 @@ const ENGLISH_USES: Record<string, string> = {
   S146: "Why the moon changes its shape, what an eclipse is, and why the south sees it mirrored.",
   S147: "What a tree is made of: from a leaf down to a chloroplast, and every atom counted; in Chinese.",
   S148: "Why there are seasons: the orbit to scale, the leaning axis and the noon sun of one city; in Chinese.",
+  S149: "The boy who cried wolf, as a picture book: rings of light show how far each cry is still believed.",
   S150: "A poem of nine lines to read along: the moon as a boat that sails to every dream.",
   S151: "A short fable to read along: a paper boat asks a stone why it never moves.",
   S152: "Why syncing is not a backup, and how three copies keep your photos: an explainer built from cards.",

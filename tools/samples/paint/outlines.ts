@@ -33,9 +33,9 @@ export function outlines(font: Font, text: string, baseline = 0): Record<string,
 
 const BRUSH_FILE = "@fontsource/ma-shan-zheng/files/ma-shan-zheng-chinese-simplified-400-normal.woff"
 
-/** `GLYPHS` of a module that writes with a brush: the outlines of the text's Han characters around their baseline. */
-export function brushTable(text: string): { GLYPHS: Table } {
-  const glyphs = Object.entries(outlines(openFont(BRUSH_FILE), text))
+/** `GLYPHS` of a module that writes with a brush: the outlines of the text's Han characters, y growing from `baseline`. */
+export function brushTable(text: string, baseline = 0): { GLYPHS: Table } {
+  const glyphs = Object.entries(outlines(openFont(BRUSH_FILE), text, baseline))
   const value = Object.fromEntries(glyphs.map(([character, [, path]]) => [character, path]))
   return { GLYPHS: { type: "Record<string, string>", value } }
 }
