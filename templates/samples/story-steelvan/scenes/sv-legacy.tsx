@@ -445,7 +445,7 @@ export default function Legacy(props: SceneInput) {
   const m = sm((t - turnAt + 0.4) / 5)
   // Towards the train first, so that the picture never stands.
   const near = sm(t / Math.max(1, turnAt))
-  const camera = `translate(${mix(-40 - 40 * near, 200, m)}px, ${mix(10, -170, m)}px) scale(${mix(1.06 + 0.06 * near, 1.22, m)})`
+  const camera = `translate(${mix(-40 - 130 * near, 200, m)}px, ${mix(10 + 60 * near, -170, m)}px) scale(${mix(1.06 + 0.13 * near, 1.22, m)})`
   const ring = sm((t - swingAt) / 0.3) * (1 - sm((t - swingAt - 1.5) / 1))
   const card = sm((t - over - 0.25) / 0.9)
   return (

@@ -49,7 +49,9 @@ export function opening(): string {
     sledge({ x: 1112, y: 520, turn: 67 }, 240, 0.8),
     john.near,
     shaker.near,
-    lampOver(1030, 480, "#4a3a40", 0.6),
+    // Lighter than the other scenes in here: it is mostly seen at a tenth of its strength, between the blows.
+    lampOver(1030, 480, "#a08a8c", 0.7, ["#ffffff", "#ffecd0"]),
+    glow(1130, 560, 620, "#ffc478", 0.34),
     lamp(644, 282, 0.8),
     lamp(1016, 300, 0.8),
   )
@@ -91,8 +93,11 @@ export function crew(): string {
   )
 }
 
-/** The contest, hammer raised or fallen; it meets the steel at (1800, 832), under a lamp at (960, 140). */
-function contest(pose: Pick<Pose, "face" | "near" | "far">, hammer: string, isBehind: boolean): string {
+/**
+ * The contest, hammer raised or fallen; it meets the steel at (1800, 832), under a lamp at (960, 140).
+ * With the hammer over his shoulder both arms are before him, and their hands close round the handle.
+ */
+function contest(pose: Pick<Pose, "face" | "near" | "far">, hammer: string, isShouldered: boolean): string {
   const john = figure(JOHN, { at: { x: 690, y: 410, size: 1.6 }, legs: STANCE, ...pose })
   return sheet(
     tunnel(1180, 470, 0.36),
@@ -103,12 +108,12 @@ function contest(pose: Pick<Pose, "face" | "near" | "far">, hammer: string, isBe
       20,
     ),
     steel(1800, 836, 1842, 1010, 26),
-    isBehind ? hammer : "",
-    john.far,
+    isShouldered ? "" : john.far,
     john.body,
     john.head,
-    isBehind ? "" : hammer,
+    hammer,
     john.near,
+    isShouldered ? john.far : "",
     lampOver(960, 330, "#4c3a42", 0.62),
     lamp(960, 140, 1),
   )
@@ -118,17 +123,17 @@ export const raised = () =>
   contest(
     {
       face: { eyes: "steady", mouth: "still", brows: -14, nod: 6 },
-      near: { through: limb("-50 62, -134 -30, -40 -158"), hand: "closed" },
-      far: { through: limb("58 56, 160 -30, 40 -163"), hand: "closed" },
+      near: { through: limb("-56 66, -196 142, -152 16"), hand: "closed" },
+      far: { through: limb("54 66, 72 172, -47 63"), hand: "closed" },
     },
-    sledge({ x: 716, y: 84, turn: 159 }, 410, 1.35),
+    sledge({ x: 540, y: 446, turn: -119 }, 345, 1.35),
     true,
   )
 
 export const struck = () =>
   contest(
     {
-      face: { eyes: "steady", mouth: "laugh", brows: -12, nod: 12 },
+      face: { eyes: "steady", mouth: "open", brows: -14, nod: 12 },
       near: { through: limb("-44 66, 110 190, 272 146"), hand: "closed", bend: 20 },
       far: { through: limb("54 60, 190 130, 330 152"), hand: "closed", bend: 10 },
     },
