@@ -67,6 +67,7 @@ const MOUTHS = {
   still: (lips: string) => ink("16 66 2, 30 65 5.5, 44 66 2", lips),
   sad: (lips: string) => ink("14 67 2, 28 61 5, 44 66 2", lips),
   open: (lips: string) => fill(oval(30, 66, 9, 11), lips),
+  shout: (lips: string) => fill(oval(30, 64, 14, 19), "#6e2a26") + fill(oval(30, 76, 9, 6), lips),
   laugh: (lips: string) =>
     form(
       blob("4 53!, 30 56, 55 51!, 47 73, 30 82, 13 74"),

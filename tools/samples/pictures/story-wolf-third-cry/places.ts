@@ -17,7 +17,7 @@ import {
 import { whole } from "../../paint/figure.ts"
 import { gouache, hill, lampOver, sheet, sky } from "../../paint/landscape.ts"
 import { BOY, sheep } from "./people.ts"
-import { standing } from "./poses.ts"
+import { CUPPED, standing } from "./poses.ts"
 
 const GREENS = ["#3f6a3a", "#5c8444", "#2f5438", "#7c9a4c", "#4a7440"]
 const PURPLES = ["#3c2f4c", "#54405c", "#2c2438", "#6a4c5c"]
@@ -33,6 +33,8 @@ type Hour = {
   wall: readonly string[]
   roof: string
   isLit: boolean
+  /** The colours of a cottage's door and window. */
+  openings: readonly [string, string]
 }
 export const MORNING: Hour = {
   sky: ["#8fc0dc", "#c8dfe0", "#fbe4b4"],
@@ -44,6 +46,7 @@ export const MORNING: Hour = {
   wall: ["#f4e8cc", "#d8c6a0"],
   roof: "#5c6468",
   isLit: false,
+  openings: ["#5a4434", "#6a5a48"],
 }
 export const DUSK: Hour = {
   sky: ["#5c4a86", "#c46a72", "#f6a860", "#ffd08a"],
@@ -55,6 +58,7 @@ export const DUSK: Hour = {
   wall: ["#a8868a", "#7c6270"],
   roof: "#352c42",
   isLit: true,
+  openings: ["#ffd08a", "#ffc070"],
 }
 export const NIGHT: Hour = {
   sky: ["#0c1430", "#1e2e58", "#44588a"],
@@ -66,18 +70,19 @@ export const NIGHT: Hour = {
   wall: ["#6a7ca4", "#4c5c80"],
   roof: "#1e2a44",
   isLit: false,
+  openings: ["#0e1628", "#121c32"],
 }
 
 /** A cottage that stands on the origin, 120 wide; its chimney ends at (34, -124). */
-function cottage(at: Placing, { wall, roof, isLit }: Hour): string {
+function cottage(at: Placing, { wall, roof, isLit, openings }: Hour): string {
   return place(
     at,
     fill(box(24, -122, 20, 50), wall[1]),
     form(box(-56, -62, 112, 62), wall, fill(box(30, -62, 26, 62), roof, 0.22)),
     fill(blob("-80 -54!, -58 -72, -44 -104!, 44 -104!, 58 -72, 80 -54!, 0 -60"), roof),
     ink("-44 -104 6, 44 -104 6", wall[0], 0.5),
-    fill(box(-10, -40, 20, 40), isLit ? "#ffd08a" : "#5a4434"),
-    fill(box(-42, -46, 18, 18), isLit ? "#ffc070" : "#6a5a48"),
+    fill(box(-10, -40, 20, 40), openings[0]),
+    fill(box(-42, -46, 18, 18), openings[1]),
     isLit ? glow(-32, -36, 40, "#ffb050", 0.5) : "",
   )
 }
@@ -137,8 +142,10 @@ function slope(ridge: string, hour: Hour): string {
   return gouache(form(blob(`-60 1120!, ${ridge}, 1500 1120!`), hour.ground, times(260, blade)))
 }
 
-const small = (x: number, y: number, size: number, flip = false, mouth: "smile" | "open" = "smile") =>
-  whole(BOY, { ...standing({ x, y, size, flip }), face: { eyes: "open", mouth } })
+const small = (x: number, y: number, size: number) =>
+  whole(BOY, { ...standing({ x, y, size }), face: { eyes: "open", mouth: "smile" } })
+const smallShouting = (x: number, y: number, size: number) =>
+  whole(BOY, { ...standing({ x, y, size }), ...CUPPED, face: { eyes: "open", mouth: "shout" } })
 
 /** Village at (1150, 560), sun at (1787, 73); the flock's way lies on the slope at the left. */
 export const morning = () =>
@@ -206,7 +213,7 @@ export const night = () =>
     ),
     slope("-40 470, 200 500, 420 548, 620 640, 800 780, 960 960", NIGHT),
     gouache(form(blob("330 566!, 350 510, 420 496, 492 520, 520 590!"), ["#5c6c8c", "#2a364e"])),
-    small(424, 372, 0.23, false, "open"),
+    smallShouting(424, 372, 0.23),
     sheep({ x: 250, y: 560, size: 0.36 }, "#b4c0dc", "#5a6888"),
     sheep({ x: 170, y: 600, size: 0.42, flip: true }, "#b4c0dc", "#5a6888"),
     sheep({ x: 560, y: 690, size: 0.4 }, "#b4c0dc", "#5a6888"),
@@ -235,7 +242,7 @@ export const lookingBack = () =>
     ),
     slope("-40 560, 260 610, 520 690, 760 790, 980 900, 1100 1020", MORNING),
     gouache(form(blob("500 740!, 520 690, 590 676, 660 696, 690 760!"), ["#a89c88", "#6e6454"])),
-    small(590, 549, 0.24, false, "open"),
+    smallShouting(590, 549, 0.24),
     sheep({ x: 400, y: 720, size: 0.44 }),
     sheep({ x: 300, y: 690, size: 0.4, flip: true }),
     sheep({ x: 240, y: 800, size: 0.52 }),
@@ -309,7 +316,7 @@ export function lane(): string {
     hill("1100 500, 1400 470, 1700 500, 1960 470", DUSK.mid, 60, 480, 30, PURPLES),
     gouache(
       ...[1470, 1530, 1590, 1650].map((x, i) =>
-        cottage({ x, y: [530, 544, 524, 536][i], size: 0.34 }, { ...DUSK, isLit: false }),
+        cottage({ x, y: [530, 544, 524, 536][i], size: 0.34 }, { ...DUSK, isLit: false, openings: MORNING.openings }),
       ),
     ),
     gouache(

@@ -13,3 +13,9 @@ export const standing = (at: Placing): Pose => ({
   far: { through: limb("50 60, 84 190, 70 300"), hand: "closed" },
   legs: SHORT,
 })
+
+/** Both hands at the mouth, for a shout that is to carry. */
+export const CUPPED = {
+  near: { through: limb("-74 78, -24 172, 74 20"), hand: "open", bend: 14, handSize: 0.9 },
+  far: { through: limb("50 60, 130 110, 112 4"), hand: "open", bend: 0, handSize: 0.9 },
+} as const

@@ -4,7 +4,7 @@ import { type Face, figure, limb, whole } from "../../paint/figure.ts"
 import { gouache, hill, lampOver, shadow, sheet, sky } from "../../paint/landscape.ts"
 import { BOY, GRANDPA, hoe, lamb, MILLER, sheep, TANNER, UNCLE, WEAVER } from "./people.ts"
 import { DUSK, MORNING, NIGHT } from "./places.ts"
-import { LONG, RUNNING, SHORT, standing, WALKING } from "./poses.ts"
+import { CUPPED, LONG, RUNNING, SHORT, standing, WALKING } from "./poses.ts"
 
 const GREENS = ["#3f6a3a", "#5c8444", "#2f5438", "#7c9a4c"]
 const DAYLIGHT = () => lampOver(1600, 160, "#b4b0c8", 1.3, ["#fff8e4", "#fff0d4"])
@@ -124,11 +124,6 @@ export const sly = () =>
     }),
     DAYLIGHT(),
   )
-
-const CUPPED = {
-  near: { through: limb("-40 62, -10 150, 74 20"), hand: "open", bend: 14, handSize: 0.9 },
-  far: { through: limb("50 60, 130 110, 112 4"), hand: "open", bend: 0, handSize: 0.9 },
-} as const
 
 /** On a rock, his mouth at (1380, 262); the village lies below at the right. */
 export const shouting = () =>
@@ -287,7 +282,7 @@ export function leaving(): string {
 /** In terror, his eyes at (752, 292) and (908, 290), his mouth near (850, 392). */
 export const terror = () =>
   sheet(
-    sky(DUSK.sky, 560, DUSK.cloud),
+    sky(DUSK.sky, 660, DUSK.cloud),
     glow(1560, 420, 620, "#ffb070", 0.7),
     hill("0 620, 500 540, 1000 620, 1500 540, 1920 600", DUSK.far),
     hill("0 780, 700 720, 1400 770, 1920 700", DUSK.ground, 60, 760, 60, ["#3c2f4c", "#54405c"]),
@@ -295,8 +290,8 @@ export const terror = () =>
     sheep({ x: 1760, y: 860, size: 0.9, flip: true }, "#e0b8ac", "#8a6a7c"),
     whole(BOY, {
       at: { x: 750, y: 530, size: 2.56 },
-      face: { eyes: "wide", mouth: "open", brows: 20 },
-      near: { through: limb("-40 62, -130 150, -96 -10"), hand: "open", bend: 10 },
+      face: { eyes: "wide", mouth: "shout", brows: 20 },
+      near: { through: limb("-76 78, -150 176, -104 -10"), hand: "open", bend: 10 },
       far: { through: limb("50 60, 170 130, 186 0"), hand: "open", bend: -6 },
     }),
     lampOver(1500, 420, "#6a5486", 1, ["#ffe0c0", "#e8a890"]),
@@ -316,7 +311,7 @@ export const nightCry = () =>
     whole(BOY, {
       ...standing({ x: 592, y: 250, size: 1.1 }),
       ...CUPPED,
-      face: { eyes: "closed", mouth: "laugh", brows: 22, nod: -8 },
+      face: { eyes: "wide", mouth: "shout", brows: 22, nod: -8 },
     }),
     lampOver(1100, 340, "#7c8cb8", 1, ["#eef2ff", "#a8bce4"]),
   )
@@ -334,7 +329,7 @@ export function holding(): string {
   const boy = figure(BOY, {
     at: { x: 742, y: 628, size: 1.7 },
     face: { eyes: "closed", mouth: "sad", brows: 20, nod: 12 },
-    near: { through: limb("-40 62, 0 220, 150 190"), hand: "open", bend: -8 },
+    near: { through: limb("-76 78, -50 214, 146 150"), hand: "open", bend: -8 },
     far: { through: limb("50 60, 150 180, 190 110"), hand: "hidden" },
   })
   return sheet(
@@ -354,7 +349,7 @@ export function holding(): string {
     boy.far,
     boy.body,
     boy.head,
-    lamb({ x: 850, y: 800, size: 1.15 }, "#d4dcf0", "#7a88a8"),
+    lamb({ x: 846, y: 728, size: 1.15 }, "#d4dcf0", "#7a88a8"),
     boy.near,
     lampOver(1100, 360, "#7c8cb8", 1, ["#eef2ff", "#a8bce4"]),
   )
