@@ -549,7 +549,7 @@ const CUT: LibraryCut = {
   cards: [
     { no: "S100", title: "Write It. Watch It, Live.", tag: "Introduction · landscape" },
     { no: "S101", title: "From Handout to Lesson", tag: "Introduction · landscape" },
-    { no: "S102", title: "An Agent at Work", tag: "Introduction · landscape" },
+    { no: "S102", title: "Your agent writes video", tag: "Introduction · landscape" },
     { no: "S103", title: "Say It in a Line", tag: "Introduction · portrait" },
     { no: "S104", title: "The Second Moon", tag: "Introduction · landscape" },
     { no: "S127", title: "How Maps Find the Way", tag: "Explainer · landscape" },

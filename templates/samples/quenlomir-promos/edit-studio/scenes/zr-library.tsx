@@ -547,9 +547,9 @@ function LibraryScene({ props, cut }: { props: SceneInput; cut: LibraryCut }) {
 
 const CUT: LibraryCut = {
   cards: [
-    { no: "S095", title: "写一句，就开播", tag: "产品介绍 · 横屏" },
-    { no: "S096", title: "讲义变成一节课", tag: "产品介绍 · 横屏" },
-    { no: "S097", title: "让 agent 写画面", tag: "产品介绍 · 横屏" },
+    { no: "S095", title: "写下一句，实时成片", tag: "产品介绍 · 横屏" },
+    { no: "S096", title: "一份讲义变成一堂课", tag: "产品介绍 · 横屏" },
+    { no: "S097", title: "让 agent 写每一帧", tag: "产品介绍 · 横屏" },
     { no: "S098", title: "说一句话拍一支片", tag: "产品介绍 · 竖屏" },
     { no: "S099", title: "第二个月亮", tag: "产品介绍 · 横屏" },
     { no: "S128", title: "天空为什么是蓝的", tag: "科普讲解 · 横屏" },
