@@ -799,8 +799,10 @@ function Throw(props: SceneInput) {
   const [back, rise, hurl] = [beat("backCue", 0, 1.5), beat("riseCue", 1, 2.7), beat("hurlCue", 2, 5.6)]
   const impact = beat("pumpkinCue", 3, 8) + 0.12
   const isReverse = t >= start(1, 2.7) - 0.05
+  // Enlarged from the hit on, so that the shaken picture never shows its edge.
+  const jolt = `${shake(t, impact, 34, 0.6)} scale(${t < impact ? 1 : 1.05})`
   return (
-    <Root of={props} background="#000" transform={shake(t, impact, 34, 0.6)}>
+    <Root of={props} background="#000" transform={jolt}>
       {isReverse ? (
         <Hurled t={t} rise={rise} hurl={hurl} impact={impact} />
       ) : (

@@ -291,6 +291,9 @@ const GOODS = [
   [0.84, 0.73],
   [0.94, 0.38],
 ] as const
+/** Behind her name, which stands before the larder's post and hams. */
+const SHADE =
+  "radial-gradient(ellipse 1000px 330px at 1500px 110px, rgba(10,7,14,.7), rgba(10,7,14,.5) 50%, rgba(10,7,14,0))"
 /** About 30 wide, around its middle. */
 const HEART = "M0 14C-24 -4 -14 -20 0 -9C14 -20 24 -4 0 14Z"
 
@@ -310,6 +313,7 @@ export default function Katrina(props: SceneInput) {
   const [[herX, herY], [foodX, foodY]] = [cam.pt(0.17, 0.42), cam.pt(0.78, 0.3)]
   const [aimX, aimY] = [mix(herX, foodX, w), mix(herY, foodY, w)]
   const heart = gaze * (w < 0.5 ? 1 - 2 * w : 0)
+  const card = ramp(t, name - 0.1, 0.8) * (1 - w)
   const asset = slot(props, "katrina")
   const [doorLamp, yardLamp] = [cam.pt(0.04, 0.34), cam.pt(0.6, 0.36)]
   return (
@@ -347,15 +351,8 @@ export default function Katrina(props: SceneInput) {
           )
         })}
       </Svg>
-      <Card
-        title={txt(props, "name")}
-        sub={txt(props, "role")}
-        x={1830}
-        y={84}
-        size={62}
-        align="right"
-        p={ramp(t, name - 0.1, 0.8) * (1 - w)}
-      />
+      {txt(props, "name") && <Layer background={SHADE} opacity={card} />}
+      <Card title={txt(props, "name")} sub={txt(props, "role")} x={1830} y={84} size={62} align="right" p={card} />
       <Finish vignette={0.5} />
     </Root>
   )

@@ -373,6 +373,13 @@ export const meta: SceneMeta = {
 }
 
 const COLLAR = { s: 1.75, x: -210, y: 330 }
+/** The last of the fog hangs where his head would be, until the voice says that there is none. */
+const WISPS = [
+  [0.565, 0.275, 170, 80],
+  [0.5, 0.29, 260, 46],
+  [0.64, 0.28, 270, 52],
+  [0.57, 0.23, 190, 62],
+] as const
 
 export default function Shadow(props: SceneInput) {
   const { t, dur, beat } = cues(props)
@@ -428,6 +435,17 @@ export default function Shadow(props: SceneInput) {
           {bank.map(blob => (
             <ellipse key={blob.rx} {...blob} />
           ))}
+        </g>
+        <radialGradient id="wisp">
+          <stop offset="0" stopColor="#4d5f7d" />
+          <stop offset=".4" stopColor="#455673" stopOpacity={0.85} />
+          <stop offset="1" stopColor="#3b4b68" stopOpacity={0} />
+        </radialGradient>
+        <g opacity={1 - sm((t - head + 0.1) / 0.3)} fill="url(#wisp)">
+          {WISPS.map(([fx, fy, rx, ry], i) => {
+            const [x, y] = cam.pt(fx + 0.004 * Math.sin(0.9 * t + 2 * i), fy)
+            return <ellipse key={fx} cx={x} cy={y + bob} rx={rx * cam.s} ry={ry * cam.s} />
+          })}
         </g>
       </Svg>
       <Fog t={t} amount={0.55} y0={660} y1={1080} layers={3} speed={20} tint="125,140,162" seed={8} />
