@@ -53,6 +53,7 @@ const ENGLISH_USES: Record<string, string> = {
   S098: "One line becomes a film, and one character changes it: Sorvane for creators, upright; told in Chinese.",
   S099: "A firefly’s fable told like a picture book shows how a story becomes a film; in Chinese.",
   S105: "One word is changed where it is seen, and the work plays on: Sorvane’s editing in 58 seconds; told in Chinese.",
+  S107: "How fresh lychees came to the Tang capital by relay over 2,500 km, told in painted pictures.",
   S108: "Sorvane introduced as an ink painting, where one changed word turns the moon into a sun.",
   S110: "O. Henry’s Christmas tale of two gifts, told in painted pictures.",
   S112: "How a small boy weighed an elephant: an old Chinese tale that lets children think along.",
