@@ -34,7 +34,8 @@ test("a picture is taken under the name of a download, and with what a phone has
 
 test("an SVG is stored as it was rebuilt, under a new id each time", async () => {
   const source = '<svg width="4" height="2" onload="a()"><script>a()</script><rect/></svg>'
-  const [one, two] = await Promise.all([1, 2].map(() => importAsset(write("a.svg", source))))
+  const file = write("a.svg", source)
+  const [one, two] = await Promise.all([importAsset(file), importAsset(file)])
   assert.notEqual(one.id, two.id)
   assert.equal(stored(two).toString(), '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="2"><rect/></svg>')
   assert.deepEqual([one.bytes, one.sha256, one.sourceBytes], [stored(one).length, sha256(stored(one)), source.length])
