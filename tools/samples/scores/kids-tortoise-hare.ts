@@ -8,7 +8,7 @@ import { appDir } from "../../../service/base/disk/paths.ts"
 import { replaceFile } from "../../../service/base/disk/replace-file.ts"
 import { sampleEntries } from "../../../service/scenes/catalog/catalog.ts"
 import { cues } from "../../../templates/samples/kids-tortoise-hare/kit.tsx"
-import { enterScratchWorkspace } from "../command.ts"
+import { enterScratchWorkspace, formatted } from "../command.ts"
 import { compileFilm } from "../compiled-film.ts"
 import { sequence } from "./kit/notation.ts"
 import type { Part, Touch } from "./kit/part.ts"
@@ -26,7 +26,7 @@ for (const scene of board.scenes) {
   const { startFrame } = index.scenes.find(({ id }) => id === scene.id)!
   scene.component.params.props.gs = Number((startFrame / index.fps).toFixed(3))
 }
-await replaceFile(file, `${JSON.stringify(board, null, 2)}\n`)
+await replaceFile(file, formatted(file, JSON.stringify(board, null, 2)))
 
 const score = new Score({
   title: "龟兔赛跑 The Tortoise and the Hare",

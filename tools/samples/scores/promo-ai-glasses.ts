@@ -6,7 +6,7 @@ import { join } from "node:path"
 import { appDir } from "../../../service/base/disk/paths.ts"
 import { replaceFile } from "../../../service/base/disk/replace-file.ts"
 import { sampleEntries } from "../../../service/scenes/catalog/catalog.ts"
-import { enterScratchWorkspace } from "../command.ts"
+import { enterScratchWorkspace, formatted } from "../command.ts"
 import { compileFilm } from "../compiled-film.ts"
 import { Score } from "./kit/score.ts"
 
@@ -45,8 +45,8 @@ for (const language of ["zh", "en"] as const) {
     console.log(`${id} (${language}): ${(spare / index.fps).toFixed(2)} s of rest`)
   }
 }
-await replaceFile(files.zh, `${JSON.stringify(board, null, 2)}\n`)
-await replaceFile(files.en, `${JSON.stringify(overlay, null, 2)}\n`)
+await replaceFile(files.zh, formatted(files.zh, JSON.stringify(board, null, 2)))
+await replaceFile(files.en, formatted(files.en, JSON.stringify(overlay, null, 2)))
 
 const END = at.end + BARS.end
 const score = new Score({

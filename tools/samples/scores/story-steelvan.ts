@@ -9,7 +9,7 @@ import { appDir } from "../../../service/base/disk/paths.ts"
 import { replaceFile } from "../../../service/base/disk/replace-file.ts"
 import { sampleEntries } from "../../../service/scenes/catalog/catalog.ts"
 import { cues } from "../../../templates/samples/story-steelvan/kit.tsx"
-import { enterScratchWorkspace } from "../command.ts"
+import { enterScratchWorkspace, formatted } from "../command.ts"
 import { compileFilm } from "../compiled-film.ts"
 import { Score } from "./kit/score.ts"
 
@@ -131,8 +131,8 @@ for (const [language, scenes] of Object.entries(spoken)) {
     console.log(`${name} (${language}): ${beatsOf[name]} beats, ${hold} s of rest, strikes at ${beats.join(" ")}`)
   }
 }
-await replaceFile(files.en, `${JSON.stringify(board, null, 2)}\n`)
-await replaceFile(files.zh, `${JSON.stringify(overlay, null, 2)}\n`)
+await replaceFile(files.en, formatted(files.en, JSON.stringify(board, null, 2)))
+await replaceFile(files.zh, formatted(files.zh, JSON.stringify(overlay, null, 2)))
 
 const END = at.legacy + beatsOf.legacy
 const score = new Score({
